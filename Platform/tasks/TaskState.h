@@ -1,0 +1,94 @@
+#pragma once
+
+/// What stands behind Task and Promise: who waits for whom, and which coroutine runs next. Nobody
+/// but Task.h and Promise.h uses this directly.
+namespace tasks {
+
+class TaskState;
+class Wait;
+
+/// Something that ends once, with or without an error, and that coroutines wait for.
+class Awaited : public std::enable_shared_from_this<Awaited> {
+public:
+    virtual ~Awaited();
+
+    bool isDone() const { return done_; }
+    std::exception_ptr error() const { return error_; }
+
+protected:
+    /// Those who wait for a task go on at once, those who wait for a callback in a later turn.
+    enum class Wake { Now, Later };
+    void end(std::exception_ptr error, Wake wake);
+
+private:
+    friend class Wait;
+    bool done_ = false;
+    std::exception_ptr error_;
+    std::vector<Wait *> waits_;
+};
+
+/// One coroutine, from its first line to its end.
+class TaskState : public Awaited {
+public:
+    ~TaskState() override;
+
+    void cancel();
+    bool isCancelled() const { return cancelled_; }
+    bool hasBegun() const { return begun_; }
+
+    /// Queues the first step for a later turn of the loop.
+    void start();
+    /// Ends without another step: what the coroutine held is released, whoever waits gets TaskEnded.
+    void abandon();
+
+    std::coroutine_handle<> frame;
+    std::exception_ptr thrown;
+    /// Told when the task has ended; set by the owner of a started task.
+    std::function<void()> onEnd;
+
+private:
+    friend class Awaited;
+    friend class Wait;
+    void wake(Wake when);
+    void step();
+    void finish();
+    bool isOnStack() const;
+    bool isAtOrAbove(const TaskState *task) const;
+
+    bool begun_ = false;
+    bool cancelled_ = false;
+    bool abandoned_ = false;
+    bool observed_ = false;
+    /// Where the coroutine stands at the moment, if it waits.
+    Wait *at_ = nullptr;
+    /// The wait that began this task, and whose cancellation therefore reaches it.
+    Wait *begunBy_ = nullptr;
+};
+
+/// One coroutine's stay at one `co_await`. Lives in its frame, and so ends with it.
+class Wait {
+public:
+    enum class OnCancel { WakeUp, StayOn };
+
+    Wait(std::shared_ptr<Awaited> target, OnCancel onCancel);
+    Wait(const Wait &) = delete;
+    ~Wait();
+
+    /// False when there is nothing to wait for.
+    bool suspend(TaskState &who);
+    /// Whether the wait was cut short by the cancellation of the one who waits.
+    bool wasCutShort() const { return cutShort_; }
+
+private:
+    friend class Awaited;
+    friend class TaskState;
+    void cancelled();
+
+    std::shared_ptr<Awaited> target_;
+    TaskState *targetTask_;
+    TaskState *who_ = nullptr;
+    OnCancel onCancel_;
+    bool cutShort_ = false;
+};
+
+} // namespace tasks

@@ -1,0 +1,8 @@
+#include "Platform/tasks/Timing.h"
+
+Task<bool> sleep(Seconds duration)
+{
+    const Promise<> rung;
+    const Timer timer = Clock::shared().after(duration, [rung] { rung.finish(); });
+    co_return co_await rung.unlessCancelled();
+}

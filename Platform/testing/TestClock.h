@@ -1,0 +1,34 @@
+#pragma once
+
+#include "Platform/time/Clock.h"
+
+/// A clock that stands still until a test turns it.
+class TestClock : public Clock {
+public:
+    static constexpr double start = 1'700'000'000;
+
+    double now() const override { return wall_; }
+    double uptime() const override { return uptime_; }
+
+    /// Lets time pass: everything that falls due runs at its own moment, in order, along with all that
+    /// it sets off.
+    void advance(Seconds duration);
+    /// Lets the computer sleep, or somebody set the clock: wall time jumps, and no timer rings.
+    void jump(Seconds duration) { wall_ += duration.count(); }
+    void setNow(double now) { wall_ = now; }
+
+protected:
+    Timer set(Seconds period, bool repeats, std::function<void()> ring) override;
+
+private:
+    struct Entry {
+        double due;
+        double period;
+        bool repeats;
+        std::function<void()> ring;
+    };
+
+    double wall_ = start;
+    double uptime_ = 1000;
+    std::vector<std::weak_ptr<Entry>> entries_;
+};

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "Platform/tasks/TaskOwner.h"
+#include "Platform/testing/TestClock.h"
+#include "Platform/world/World.h"
+
+/// A world of a test's own: every service is fresh, time stands still until the test turns it, and
+/// nothing outside of the test is read or written.
+class TestWorld {
+public:
+    TestWorld();
+    ~TestWorld();
+
+    void advance(Seconds duration) { clock.advance(duration); }
+
+private:
+    World world_;
+
+public:
+    TestClock &clock;
+};
+
+/// Lets the loop run until nothing is queued and no background work is open.
+void settle();
+
+/// Lets the loop run until the condition holds; fails the test after ten real seconds.
+bool waitUntil(const std::function<bool()> &condition);
+
+/// Runs a task to its end, in real time, and gives its result or throws its error.
+template <class T>
+T await(Task<T> task)
+{
+    const auto running = start(std::move(task));
+    if (!waitUntil([&] { return running.isDone(); }))
+        throw TimedOut();
+    return running.result();
+}
+template <tasks::TaskFunction F>
+auto await(F function)
+{
+    return await(runTask(std::move(function)));
+}

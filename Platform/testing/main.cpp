@@ -1,0 +1,39 @@
+// The main() of every test program. `--file=NAME.cpp` runs the tests of one file, and fails when it
+// holds none; all options of GoogleTest work too.
+
+#include <gtest/gtest.h>
+
+#include <QtGui>
+
+static std::string testsOf(std::string_view file)
+{
+    std::string filter;
+    const auto &all = *testing::UnitTest::GetInstance();
+    for (int i = 0; i < all.total_test_suite_count(); ++i) {
+        const auto &suite = *all.GetTestSuite(i);
+        for (int j = 0; j < suite.total_test_count(); ++j) {
+            const auto &test = *suite.GetTestInfo(j);
+            if (std::string_view(test.file()).ends_with("/" + std::string(file)))
+                filter += std::string(suite.name()) + "." + test.name() + ":";
+        }
+    }
+    return filter;
+}
+
+int main(int argc, char **argv)
+{
+    testing::InitGoogleTest(&argc, argv);
+    if (argc > 1 && std::string_view(argv[1]).starts_with("--file=")) {
+        const auto filter = testsOf(std::string_view(argv[1]).substr(7));
+        if (filter.empty()) {
+            std::fprintf(stderr, "no tests in %s\n", argv[1] + 7);
+            return 1;
+        }
+        GTEST_FLAG_SET(filter, filter);
+    }
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+    qputenv("QT_QUICK_BACKEND", "software");
+    QGuiApplication application(argc, argv);
+    return RUN_ALL_TESTS();
+}

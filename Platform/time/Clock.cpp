@@ -1,0 +1,47 @@
+#include "Platform/time/Clock.h"
+
+#include "Platform/world/World.h"
+
+#include <ctime>
+
+namespace {
+
+double read(clockid_t id)
+{
+    timespec time{};
+    clock_gettime(id, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+}
+
+class SystemClock : public Clock {
+public:
+    double now() const override { return read(CLOCK_REALTIME); }
+    double uptime() const override { return read(CLOCK_MONOTONIC); }
+
+protected:
+    Timer set(Seconds period, bool repeats, std::function<void()> ring) override
+    {
+        // A timer may be stopped from inside its own call, hence the late deletion.
+        const std::shared_ptr<QTimer> timer(new QTimer, [](QTimer *timer) {
+            timer->stop();
+            timer->disconnect();
+            timer->deleteLater();
+        });
+        timer->setTimerType(Qt::PreciseTimer);
+        timer->setSingleShot(!repeats);
+        QObject::connect(timer.get(), &QTimer::timeout, timer.get(), [ring = std::move(ring)] {
+            const auto kept = ring;
+            kept();
+        });
+        const double longest = std::numeric_limits<int>::max();
+        timer->start(int(std::clamp(std::ceil(period.count() * 1000), 0.0, longest)));
+        return Timer(timer);
+    }
+};
+
+} // namespace
+
+Clock &Clock::shared()
+{
+    return World::shared<Clock, SystemClock>();
+}

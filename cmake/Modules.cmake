@@ -1,0 +1,55 @@
+# How every module of the system is built: the same flags, one precompiled header for all,
+# and a test program whose files are found by themselves.
+
+# All modules see one set of Qt and flags, so that all can use the one precompiled header;
+# the linker drops what a program doesn't need.
+add_library(Common INTERFACE)
+target_include_directories(Common INTERFACE ${CMAKE_SOURCE_DIR})
+target_link_libraries(Common INTERFACE
+    Qt6::Core Qt6::Gui Qt6::Network Qt6::DBus Qt6::Qml Qt6::Quick Qt6::QuickControls2 Qt6::Widgets
+    Qt6::Svg CURL::libcurl OpenSSL::SSL OpenSSL::Crypto SQLite::SQLite3 ICU::i18n ICU::uc
+    PkgConfig::SECRET PkgConfig::QRENCODE PkgConfig::SYSTEMD)
+target_compile_definitions(Common INTERFACE QT_NO_KEYWORDS QT_NO_CAST_FROM_BYTEARRAY QT_NO_FOREACH)
+target_compile_options(Common INTERFACE -Wall -Wextra -Wno-missing-field-initializers
+    "SHELL:-Xclang -fno-pch-timestamp")
+target_link_options(Common INTERFACE -fuse-ld=lld-19 -Wl,--as-needed)
+if(CHECKED)
+    set(sanitizers -fsanitize=address,undefined -fno-sanitize=vptr -fno-sanitize-recover=undefined)
+    target_compile_options(Common INTERFACE -O0 -g1 -fno-omit-frame-pointer -Werror ${sanitizers})
+    target_link_options(Common INTERFACE ${sanitizers})
+endif()
+
+add_library(Precompiled STATIC ${CMAKE_SOURCE_DIR}/cmake/Precompiled.cpp)
+target_link_libraries(Precompiled PUBLIC Common)
+target_precompile_headers(Precompiled PRIVATE ${CMAKE_SOURCE_DIR}/cmake/Precompiled.h)
+set_target_properties(Precompiled PROPERTIES AUTOMOC OFF)
+
+# module(NAME links…): a library of all sources in the folder and its subjects, tests and main.cpp excepted.
+function(module name)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)
+    list(FILTER sources EXCLUDE REGEX "/tests/|/testing/|/main\\.cpp$")
+    add_library(${name} STATIC ${sources})
+    target_link_libraries(${name} PUBLIC Common ${ARGN})
+    target_precompile_headers(${name} REUSE_FROM Precompiled)
+endfunction()
+
+# program(NAME links…): main.cpp of the folder as a program.
+function(program name)
+    add_executable(${name} main.cpp)
+    target_link_libraries(${name} PRIVATE ${ARGN})
+    target_precompile_headers(${name} REUSE_FROM Precompiled)
+endfunction()
+
+# module_tests(NAME links…): one test program of tests/*.cpp; each file is one entry of CTest.
+function(module_tests name)
+    file(GLOB sources CONFIGURE_DEPENDS tests/*.cpp tests/*.h)
+    add_executable(${name}Tests ${sources})
+    target_link_libraries(${name}Tests PRIVATE ${name} Testing ${ARGN})
+    target_precompile_headers(${name}Tests REUSE_FROM Precompiled)
+    file(GLOB files CONFIGURE_DEPENDS tests/*Test.cpp)
+    foreach(file IN LISTS files)
+        cmake_path(GET file STEM subject)
+        add_test(NAME ${name}.${subject} COMMAND ${name}Tests --file=${subject}.cpp)
+        set_tests_properties(${name}.${subject} PROPERTIES TIMEOUT 120)
+    endforeach()
+endfunction()
