@@ -7,8 +7,7 @@
 /// Runs blocking or heavy work on a worker thread and comes back with its result. The work gets
 /// copies of what it needs and touches no state of the loop. It cannot be stopped: a cancelled wait
 /// throws TaskCancelled at once, and the work's result is dropped.
-template <class F>
-Task<std::invoke_result_t<F>> runInBackground(F work)
+template <class F> Task<std::invoke_result_t<F>> runInBackground(F work)
 {
     using T = std::invoke_result_t<F>;
     auto done = std::make_shared<Promise<T>>();

@@ -8,16 +8,14 @@
 ///     Promise<int> answer;
 ///     ask([answer](int value) { answer.finish(value); });
 ///     int value = co_await answer;
-template <class T = void>
-class Promise {
+template <class T = void> class Promise {
     class State : public tasks::Awaited, public tasks::Value<T> {
     public:
         void finish(std::exception_ptr error) { end(std::move(error), Wake::Later); }
     };
 
 public:
-    template <class... U>
-    void finish(U &&...value) const
+    template <class... U> void finish(U &&...value) const
     {
         if (state_->isDone())
             return;
@@ -25,11 +23,7 @@ public:
             state_->value.emplace(std::forward<U>(value)...);
         state_->finish(nullptr);
     }
-    template <class E>
-    void fail(E error) const
-    {
-        failWith(std::make_exception_ptr(std::move(error)));
-    }
+    template <class E> void fail(E error) const { failWith(std::make_exception_ptr(std::move(error))); }
     void failWith(std::exception_ptr error) const
     {
         if (!state_->isDone())
@@ -47,8 +41,7 @@ private:
     public:
         explicit WaitBase(std::shared_ptr<State> state) : Wait(state, OnCancel::WakeUp), state_(std::move(state)) {}
         bool await_ready() const { return false; }
-        template <class P>
-        bool await_suspend(std::coroutine_handle<P> who)
+        template <class P> bool await_suspend(std::coroutine_handle<P> who)
         {
             return this->suspend(*who.promise().state);
         }

@@ -12,43 +12,35 @@
 /// - cancel() sets a flag and wakes what the task waits for: sleep() says that it was cut short, other
 ///   waits throw. It reaches a task awaited on the spot, not one that was started on its own.
 /// - Several may await one task; each gets a copy of its result, or its exception.
-template <class T = void>
-class [[nodiscard]] Task;
+template <class T = void> class [[nodiscard]] Task;
 
 namespace tasks {
 
-template <class T>
-struct Value {
+template <class T> struct Value {
     std::optional<T> value;
     T get() const { return *value; }
 };
 
-template <>
-struct Value<void> {
+template <> struct Value<void> {
     void get() const {}
 };
 
-template <class T>
-class StateOf : public TaskState, public Value<T> {};
+template <class T> class StateOf : public TaskState, public Value<T> {};
 
-template <class T>
-struct ReturnOf {
-    template <class U>
-    void return_value(U &&value)
+template <class T> struct ReturnOf {
+    template <class U> void return_value(U &&value)
     {
         static_cast<StateOf<T> &>(*state).value.emplace(std::forward<U>(value));
     }
     TaskState *state = nullptr;
 };
 
-template <>
-struct ReturnOf<void> {
+template <> struct ReturnOf<void> {
     void return_void() {}
     TaskState *state = nullptr;
 };
 
-template <class T>
-struct PromiseOf : ReturnOf<T> {
+template <class T> struct PromiseOf : ReturnOf<T> {
     Task<T> get_return_object();
     std::suspend_always initial_suspend() noexcept { return {}; }
     std::suspend_always final_suspend() noexcept { return {}; }
@@ -56,16 +48,11 @@ struct PromiseOf : ReturnOf<T> {
 };
 
 /// Waits for the result; throws the task's exception, or TaskCancelled.
-template <class T>
-class ResultWait : public Wait {
+template <class T> class ResultWait : public Wait {
 public:
     explicit ResultWait(std::shared_ptr<StateOf<T>> state) : Wait(state, OnCancel::WakeUp), state_(std::move(state)) {}
     bool await_ready() const { return false; }
-    template <class P>
-    bool await_suspend(std::coroutine_handle<P> who)
-    {
-        return suspend(*who.promise().state);
-    }
+    template <class P> bool await_suspend(std::coroutine_handle<P> who) { return suspend(*who.promise().state); }
     T await_resume() const
     {
         if (wasCutShort())
@@ -84,24 +71,18 @@ class EndWait : public Wait {
 public:
     explicit EndWait(std::shared_ptr<Awaited> target) : Wait(std::move(target), OnCancel::StayOn) {}
     bool await_ready() const { return false; }
-    template <class P>
-    bool await_suspend(std::coroutine_handle<P> who)
-    {
-        return suspend(*who.promise().state);
-    }
+    template <class P> bool await_suspend(std::coroutine_handle<P> who) { return suspend(*who.promise().state); }
     void await_resume() const {}
 };
 
-template <class F>
-using TaskOf = std::invoke_result_t<F>;
+template <class F> using TaskOf = std::invoke_result_t<F>;
 
 template <class F>
 concept TaskFunction = requires(F &function) { typename TaskOf<F>::ResultType; };
 
 } // namespace tasks
 
-template <class T>
-class [[nodiscard]] Task {
+template <class T> class [[nodiscard]] Task {
 public:
     using ResultType = T;
     using promise_type = tasks::PromiseOf<T>;
@@ -136,8 +117,7 @@ private:
     std::shared_ptr<tasks::StateOf<T>> state_;
 };
 
-template <class T>
-Task<T> tasks::PromiseOf<T>::get_return_object()
+template <class T> Task<T> tasks::PromiseOf<T>::get_return_object()
 {
     auto state = std::make_shared<StateOf<T>>();
     state->frame = std::coroutine_handle<PromiseOf>::from_promise(*this);
@@ -148,8 +128,7 @@ Task<T> tasks::PromiseOf<T>::get_return_object()
 /// Whether the running task was cancelled: `if (co_await isCancelled()) co_return;`
 struct isCancelled {
     bool await_ready() const { return false; }
-    template <class P>
-    bool await_suspend(std::coroutine_handle<P> who)
+    template <class P> bool await_suspend(std::coroutine_handle<P> who)
     {
         cancelled = who.promise().state->isCancelled();
         return false;
@@ -159,8 +138,7 @@ struct isCancelled {
 };
 
 /// Runs a closure that is a coroutine, and keeps what it captured until it has ended.
-template <tasks::TaskFunction F>
-tasks::TaskOf<F> runTask(F function)
+template <tasks::TaskFunction F> tasks::TaskOf<F> runTask(F function)
 {
     co_return co_await function();
 }

@@ -11,21 +11,15 @@ public:
     ~TaskOwner();
 
     /// A task that is started may be let go of; its handle is for those who want to wait or cancel.
-    template <class T>
-    class Started : public Task<T> {};
+    template <class T> class Started : public Task<T> {};
 
     /// Queues the task for a later turn of the loop; nothing of it runs inside this call.
-    template <class T>
-    Started<T> start(Task<T> task)
+    template <class T> Started<T> start(Task<T> task)
     {
         take(task.state());
         return {std::move(task)};
     }
-    template <tasks::TaskFunction F>
-    auto start(F function)
-    {
-        return start(runTask(std::move(function)));
-    }
+    template <tasks::TaskFunction F> auto start(F function) { return start(runTask(std::move(function))); }
 
     void cancelAll();
     /// Ends all tasks at once, the last one first.
@@ -42,13 +36,11 @@ private:
 /// The owner of tasks that belong to nobody in particular, and end with the process.
 TaskOwner &processTasks();
 
-template <class T>
-TaskOwner::Started<T> start(Task<T> task)
+template <class T> TaskOwner::Started<T> start(Task<T> task)
 {
     return processTasks().start(std::move(task));
 }
-template <tasks::TaskFunction F>
-auto start(F function)
+template <tasks::TaskFunction F> auto start(F function)
 {
     return processTasks().start(std::move(function));
 }

@@ -9,8 +9,7 @@ Task<bool> sleep(Seconds duration);
 
 /// The operation's result, or TimedOut when the time runs out first. The operation is cancelled then,
 /// and its end awaited; one that was started on its own goes on, and only the wait for it ends.
-template <class T>
-Task<T> withTimeout(Seconds limit, Task<T> operation)
+template <class T> Task<T> withTimeout(Seconds limit, Task<T> operation)
 {
     auto watched = runTask([operation] { return operation; });
     bool ranOut = false;
@@ -25,15 +24,13 @@ Task<T> withTimeout(Seconds limit, Task<T> operation)
         throw TimedOut();
     co_return watched.result();
 }
-template <tasks::TaskFunction F>
-auto withTimeout(Seconds limit, F operation)
+template <tasks::TaskFunction F> auto withTimeout(Seconds limit, F operation)
 {
     return withTimeout(limit, runTask(std::move(operation)));
 }
 
 /// The results of all, in their order. The first error cancels the others and is thrown when all have ended.
-template <class T>
-Task<std::conditional_t<std::is_void_v<T>, void, QList<T>>> all(QList<Task<T>> operations)
+template <class T> Task<std::conditional_t<std::is_void_v<T>, void, QList<T>>> all(QList<Task<T>> operations)
 {
     Promise<> settled;
     qsizetype open = operations.size();
@@ -70,8 +67,7 @@ Task<std::conditional_t<std::is_void_v<T>, void, QList<T>>> all(QList<Task<T>> o
 }
 
 /// The first result or error of one or more. The others are cancelled, and their ends awaited.
-template <class T>
-Task<T> race(QList<Task<T>> operations)
+template <class T> Task<T> race(QList<Task<T>> operations)
 {
     Promise<Task<T>> first;
     TaskOwner watchers;

@@ -4,10 +4,7 @@
 
 #include <gtest/gtest.h>
 
-TestWorld::TestWorld()
-    : clock(static_cast<TestClock &>(world_.provide<Clock>(std::make_shared<TestClock>())))
-{
-}
+TestWorld::TestWorld() : clock(static_cast<TestClock &>(world_.provide<Clock>(std::make_shared<TestClock>()))) {}
 
 TestWorld::~TestWorld()
 {

@@ -27,16 +27,14 @@ void settle();
 bool waitUntil(const std::function<bool()> &condition);
 
 /// Runs a task to its end, in real time, and gives its result or throws its error.
-template <class T>
-T await(Task<T> task)
+template <class T> T await(Task<T> task)
 {
     const auto running = start(std::move(task));
     if (!waitUntil([&] { return running.isDone(); }))
         throw TimedOut();
     return running.result();
 }
-template <tasks::TaskFunction F>
-auto await(F function)
+template <tasks::TaskFunction F> auto await(F function)
 {
     return await(runTask(std::move(function)));
 }

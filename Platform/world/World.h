@@ -13,8 +13,7 @@ public:
     ~World();
 
     /// The service of type T, which is made as a Made unless provide() gave another.
-    template <class T, class Made = T>
-    static T &shared()
+    template <class T, class Made = T> static T &shared()
     {
         auto &world = current();
         if (auto *known = world.find(typeid(T)))
@@ -23,8 +22,7 @@ public:
     }
 
     /// Puts a service in its place before anybody has asked for it.
-    template <class T>
-    T &provide(std::shared_ptr<T> service)
+    template <class T> T &provide(std::shared_ptr<T> service)
     {
         auto &reference = *service;
         keep(typeid(T), std::move(service));
