@@ -1,0 +1,71 @@
+// Draws screens and sheets of components to pictures, without a display: `./run --look NAME`, with
+// `--light`, `--size 420x720`; `gallery` draws all sheets in both looks. Not part of the product.
+
+#include "Platform/world/World.h"
+#include "TAVIUIKit/UIKit.h"
+#include "TAVIUIKit/theme/Theme.h"
+
+#include <QCommandLineParser>
+#include <QGuiApplication>
+#include <QQmlEngine>
+#include <QQuickItem>
+#include <QQuickView>
+
+namespace {
+
+constexpr auto folder = "build/look";
+
+bool draw(const QString &name, bool dark, QSize size)
+{
+    Theme::setApplicationDark(dark);
+    QQuickView view;
+    installUIKit(*view.engine());
+    view.setSource(QUrl("qrc:/sheets/" + name + ".qml"));
+    if (view.status() != QQuickView::Ready)
+        return false;
+    view.setResizeMode(size.isEmpty() ? QQuickView::SizeViewToRootObject : QQuickView::SizeRootObjectToView);
+    if (!size.isEmpty())
+        view.resize(size);
+    view.show();
+    // Animations that end get their time to do so.
+    QTimer::singleShot(700, &view, [] { QGuiApplication::exit(); });
+    QGuiApplication::exec();
+    const QString file = QString("%1/%2-%3.png").arg(folder, name, dark ? "dark" : "light");
+    const bool saved = QDir().mkpath(folder) && view.grabWindow().save(file);
+    qInfo("%s", qPrintable(file));
+    return saved;
+}
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    qputenv("QT_QUICK_BACKEND", "software");
+    const QGuiApplication application(argc, argv);
+    const World world;
+
+    QCommandLineParser parser;
+    parser.addPositionalArgument("names", "sheets to draw, or \"gallery\" for all");
+    parser.addOptions({{"light", "in the light look"}, {"size", "of the picture", "WIDTHxHEIGHT"}});
+    parser.addHelpOption();
+    parser.process(application);
+
+    const auto size = parser.value("size").split('x');
+    const QSize picture = size.size() == 2 ? QSize(size[0].toInt(), size[1].toInt()) : QSize();
+    QStringList names = parser.positionalArguments();
+    const bool all = names.isEmpty() || names.contains("gallery");
+    if (all) {
+        names.clear();
+        for (const auto &sheet : QDir(":/sheets").entryList())
+            names << sheet.chopped(4);
+    }
+    bool good = true;
+    for (const auto &name : names) {
+        if (all || !parser.isSet("light"))
+            good &= draw(name, true, picture);
+        if (all || parser.isSet("light"))
+            good &= draw(name, false, picture);
+    }
+    return good ? 0 : 1;
+}

@@ -1,0 +1,6 @@
+#pragma once
+
+class QQmlEngine;
+
+/// Makes `import TAVIUIKit` work in an engine.
+void installUIKit(QQmlEngine &engine);

@@ -1,0 +1,93 @@
+#include "TAVIUIKit/theme/Theme.h"
+
+#include <QQuickItem>
+
+namespace {
+
+class Application : public QObject {
+    Q_OBJECT
+public:
+    static Application &instance()
+    {
+        static Application application;
+        return application;
+    }
+    bool dark = true;
+
+Q_SIGNALS:
+    void changed();
+};
+
+Theme *themeOf(const QObject *object)
+{
+    return qobject_cast<Theme *>(qmlAttachedPropertiesObject<Theme>(object, false));
+}
+
+} // namespace
+
+Theme *Theme::qmlAttachedProperties(QObject *object)
+{
+    return new Theme(object);
+}
+
+void Theme::setApplicationDark(bool dark)
+{
+    if (std::exchange(Application::instance().dark, dark) != dark)
+        Q_EMIT Application::instance().changed();
+}
+
+bool Theme::isApplicationDark()
+{
+    return Application::instance().dark;
+}
+
+Theme::Theme(QObject *object) : QObject(object), dark_(isApplicationDark())
+{
+    connect(&Application::instance(), &Application::changed, this, &Theme::resolve);
+    if (const auto *item = qobject_cast<QQuickItem *>(object))
+        connect(item, &QQuickItem::parentChanged, this, &Theme::resolve);
+    resolve();
+}
+
+void Theme::fix(bool dark)
+{
+    fixed_ = dark;
+    resolve();
+    if (const auto *item = qobject_cast<QQuickItem *>(parent()))
+        resolveBelow(*item);
+}
+
+void Theme::follow()
+{
+    fixed_.reset();
+    resolve();
+    if (const auto *item = qobject_cast<QQuickItem *>(parent()))
+        resolveBelow(*item);
+}
+
+/// Takes the look of the nearest item around this one that fixes it.
+void Theme::resolve()
+{
+    auto look = fixed_;
+    for (const QObject *object = parent(); object && !look;) {
+        const auto *item = qobject_cast<const QQuickItem *>(object);
+        object = item ? item->parentItem() : object->parent();
+        if (const auto *theme = object ? themeOf(object) : nullptr)
+            look = theme->fixed_;
+    }
+    const bool dark = look.value_or(isApplicationDark());
+    if (std::exchange(dark_, dark) != dark)
+        Q_EMIT changed();
+}
+
+void Theme::resolveBelow(const QQuickItem &item)
+{
+    const auto children = item.childItems();
+    for (const auto *child : children) {
+        if (auto *theme = themeOf(child))
+            theme->resolve();
+        resolveBelow(*child);
+    }
+}
+
+#include "Theme.moc"

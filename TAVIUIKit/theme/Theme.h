@@ -1,0 +1,79 @@
+#pragma once
+
+#include <QColor>
+#include <QtQml>
+
+class QQuickItem;
+
+/// The colours that all screens draw with, attached to the item that asks:
+///
+///     Rectangle { color: Theme.cardBackground }
+///
+/// They follow the look of the application, light or dark, at once. `Theme.dark: true` on an item
+/// fixes the look of all that lies in it.
+class Theme : public QObject {
+    Q_OBJECT
+    QML_ATTACHED(Theme)
+    Q_PROPERTY(bool dark READ isDark WRITE fix RESET follow NOTIFY changed)
+
+    Q_PROPERTY(QColor appBackgroundTop READ appBackgroundTop NOTIFY changed)
+    Q_PROPERTY(QColor appBackgroundBottom READ appBackgroundBottom NOTIFY changed)
+    Q_PROPERTY(QColor cardBackground READ cardBackground NOTIFY changed)
+    Q_PROPERTY(QColor raisedFill READ raisedFill NOTIFY changed)
+    Q_PROPERTY(QColor primaryText READ primaryText NOTIFY changed)
+    Q_PROPERTY(QColor secondaryText READ secondaryText NOTIFY changed)
+    Q_PROPERTY(QColor tertiaryText READ tertiaryText NOTIFY changed)
+    Q_PROPERTY(QColor dividerTint READ dividerTint NOTIFY changed)
+    Q_PROPERTY(QColor accentFill READ accentFill NOTIFY changed)
+    Q_PROPERTY(QColor linkBlue READ linkBlue NOTIFY changed)
+    Q_PROPERTY(QColor accentCyan READ accentCyan NOTIFY changed)
+    Q_PROPERTY(QColor positiveText READ positiveText NOTIFY changed)
+    Q_PROPERTY(QColor successAccent READ successAccent NOTIFY changed)
+    Q_PROPERTY(QColor warningAccent READ warningAccent NOTIFY changed)
+    Q_PROPERTY(QColor errorAccent READ errorAccent NOTIFY changed)
+    Q_PROPERTY(QColor overlayCardBackground READ overlayCardBackground NOTIFY changed)
+    Q_PROPERTY(QColor inputBackground READ inputBackground NOTIFY changed)
+    Q_PROPERTY(QColor inputBorder READ inputBorder NOTIFY changed)
+
+public:
+    static Theme *qmlAttachedProperties(QObject *object);
+    /// The look of the whole application.
+    static void setApplicationDark(bool dark);
+    static bool isApplicationDark();
+
+    explicit Theme(QObject *object);
+
+    bool isDark() const { return dark_; }
+    void fix(bool dark);
+    void follow();
+
+    QColor appBackgroundTop() const { return pick(0xff1d1f29, 0xffdce0e7); }
+    QColor appBackgroundBottom() const { return pick(0xff12141b, 0xffcdd2db); }
+    QColor cardBackground() const { return pick(0xff1c1c22, 0xffeceef2); }
+    QColor raisedFill() const { return pick(0xff2e2e35, 0xffe1e4ea); }
+    QColor primaryText() const { return pick(0xffffffff, 0xff15171c); }
+    QColor secondaryText() const { return pick(0x8cebebf5, 0xc7282c38); }
+    QColor tertiaryText() const { return pick(0xff98989d, 0xff5c616c); }
+    QColor dividerTint() const { return pick(0xff2b2d34, 0x38282e3c); }
+    QColor accentFill() const { return pick(0xff0a84ff, 0xff0a5fc8); }
+    QColor linkBlue() const { return pick(0xff0a84ff, 0xff0a5fc8); }
+    QColor accentCyan() const { return pick(0xff5ac8f5, 0xff0a7fb0); }
+    QColor positiveText() const { return pick(0xff32d74b, 0xff1f8a3c); }
+    QColor successAccent() const { return pick(0xff30d158, 0xff1f8a3c); }
+    QColor warningAccent() const { return pick(0xffff9f0a, 0xff9a4a06); }
+    QColor errorAccent() const { return pick(0xffff453a, 0xffd93636); }
+    QColor overlayCardBackground() const { return pick(0x991c1c1e, 0xffeceef2); }
+    QColor inputBackground() const { return pick(0xff3d3d3d, 0xffeceef2); }
+    QColor inputBorder() const { return pick(0x52ffffff, 0xff767f90); }
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    QColor pick(QRgb dark, QRgb light) const { return QColor::fromRgba(dark_ ? dark : light); }
+    void resolve();
+    static void resolveBelow(const QQuickItem &item);
+
+    std::optional<bool> fixed_;
+    bool dark_;
+};
