@@ -1,0 +1,22 @@
+#pragma once
+
+#include "Platform/trust/OpenSSL.h"
+
+#include <openssl/x509.h>
+
+#include <QSslCertificate>
+
+/// The roots that evaluateTrust() accepts: the system's, or those that a test has added to none.
+class TrustRoots {
+public:
+    static TrustRoots &shared();
+
+    static std::shared_ptr<TrustRoots> none();
+    TrustRoots();
+
+    void add(const QSslCertificate &root);
+    X509_STORE *store() const { return store_.get(); }
+
+private:
+    OpenSSLOwned<X509_STORE, X509_STORE_free> store_;
+};
