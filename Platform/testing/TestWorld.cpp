@@ -1,10 +1,18 @@
 #include "Platform/testing/TestWorld.h"
 
+#include "Platform/defaults/Defaults.h"
+#include "Platform/files/Files.h"
 #include "Platform/tasks/Loop.h"
 
 #include <gtest/gtest.h>
 
-TestWorld::TestWorld() : clock(static_cast<TestClock &>(world_.provide<Clock>(std::make_shared<TestClock>()))) {}
+TestWorld::TestWorld()
+    : clock(static_cast<TestClock &>(world_.provide<Clock>(std::make_shared<TestClock>()))),
+      keychain(static_cast<MemoryKeychain &>(world_.provide<Keychain>(std::make_shared<MemoryKeychain>())))
+{
+    world_.provide<Files>(std::make_shared<Files>(folder_.path()));
+    world_.provide<DefaultsSuites>(std::make_shared<DefaultsSuites>(DefaultsSuites::InMemory));
+}
 
 TestWorld::~TestWorld()
 {

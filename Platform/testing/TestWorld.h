@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/tasks/TaskOwner.h"
+#include "Platform/testing/MemoryKeychain.h"
 #include "Platform/testing/TestClock.h"
 #include "Platform/world/World.h"
 
@@ -14,10 +15,12 @@ public:
     void advance(Seconds duration) { clock.advance(duration); }
 
 private:
+    QTemporaryDir folder_;
     World world_;
 
 public:
     TestClock &clock;
+    MemoryKeychain &keychain;
 };
 
 /// Lets the loop run until nothing is queued and no background work is open.

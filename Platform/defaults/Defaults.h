@@ -1,0 +1,105 @@
+#pragma once
+
+struct sqlite3;
+struct sqlite3_stmt;
+
+/// What Defaults can read.
+template <class T>
+concept Storable = std::same_as<T, bool> || std::same_as<T, int> || std::same_as<T, qint64> || std::same_as<T, double>
+    || std::same_as<T, QString> || std::same_as<T, QByteArray> || std::same_as<T, QDateTime>
+    || std::same_as<T, QStringList> || std::same_as<T, QVariantList> || std::same_as<T, QVariantMap>;
+
+/// Settings and small facts that outlive a process: standard() belongs to one program, a suite is
+/// shared by all programs of the person. What another process wrote shows at the next read.
+///
+///     const bool autoConnect = Defaults::standard().get("autoConnect", false);
+class Defaults {
+public:
+    /// The running program's own, under its QCoreApplication::applicationName().
+    static Defaults &standard();
+    static Defaults &suite(const QString &name);
+
+    explicit Defaults(const QString &file);
+    Defaults(const Defaults &) = delete;
+    ~Defaults();
+
+    bool has(const QString &key) const { return read(key).isValid(); }
+
+    /// A value of another type counts as absent: a bool is no number, but a whole number may be read as a
+    /// floating one.
+    template <Storable T> std::optional<T> get(const QString &key) const
+    {
+        const QVariant value = read(key);
+        return fits(value, QMetaType::fromType<T>()) ? std::optional(value.value<T>()) : std::nullopt;
+    }
+    template <Storable T> T get(const QString &key, T otherwise) const { return get<T>(key).value_or(otherwise); }
+
+    void set(const QString &key, const QVariant &value);
+    void remove(const QString &key);
+
+    /// Puts what `change` makes of the value in its place; nothing removes it. No other process writes
+    /// in between:
+    ///
+    ///     suite.update<int>("asks", [](std::optional<int> asks) { return asks.value_or(0) + 1; });
+    template <Storable T, class F> void update(const QString &key, F change)
+    {
+        transaction([&] {
+            if (const std::optional<T> value = change(get<T>(key)))
+                set(key, QVariant::fromValue(*value));
+            else
+                remove(key);
+        });
+    }
+
+    /// Makes one step of all that `work` reads and writes here. Other processes wait for its end to write.
+    template <class F> auto transaction(F work)
+    {
+        const Step step(*this);
+        return work();
+    }
+
+private:
+    class Step {
+    public:
+        explicit Step(Defaults &defaults) : defaults_(defaults) { defaults_.begin(); }
+        ~Step() { defaults_.end(std::uncaught_exceptions() == exceptions_); }
+
+    private:
+        Defaults &defaults_;
+        int exceptions_ = std::uncaught_exceptions();
+    };
+    struct Finalize {
+        void operator()(sqlite3_stmt *statement) const;
+    };
+    using Statement = std::unique_ptr<sqlite3_stmt, Finalize>;
+
+    static bool fits(const QVariant &value, QMetaType type);
+    QVariant read(const QString &key) const;
+    void dropOutdated() const;
+    void begin();
+    void end(bool keep);
+
+    bool open(const QString &file);
+    Statement prepare(const char *sql) const;
+    bool run(const Statement &statement) const;
+
+    sqlite3 *database_ = nullptr;
+    Statement version_, select_, insert_, delete_, begin_, commit_, rollback_;
+    int depth_ = 0;
+    /// What was read since another process last wrote; invalid values for absent keys.
+    mutable QHash<QString, QVariant> known_;
+    mutable qint64 knownVersion_ = 0;
+};
+
+/// The suites that this process has opened.
+class DefaultsSuites {
+public:
+    enum Place { OnDisk, InMemory };
+    explicit DefaultsSuites(Place place = OnDisk) : place_(place) {}
+
+    Defaults &open(const QString &name);
+
+private:
+    Place place_;
+    std::map<QString, Defaults> suites_;
+};

@@ -1,0 +1,99 @@
+#include "Platform/files/Files.h"
+
+#include "Platform/world/World.h"
+
+#include <unistd.h>
+
+namespace {
+
+constexpr auto ownerOnly = QFile::ReadOwner | QFile::WriteOwner;
+
+} // namespace
+
+Files &Files::shared()
+{
+    return World::shared<Files>();
+}
+
+Files::Files()
+    : containers_(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation)),
+      library_(QStandardPaths::writableLocation(QStandardPaths::AppDataLocation)),
+      cache_(QStandardPaths::writableLocation(QStandardPaths::CacheLocation))
+{
+}
+
+Files::Files(const QString &root) : containers_(root + "/groups"), library_(root + "/library"), cache_(root + "/cache")
+{
+}
+
+std::optional<QString> Files::container(const QString &group) const
+{
+    const QString path = containers_ + "/" + group;
+    if (group.isEmpty() || !makeFolder(path))
+        return {};
+    return path;
+}
+
+bool Files::makeFolder(const QString &path)
+{
+    const QFileInfo folder(path);
+    return folder.isDir() || (QDir().mkpath(folder.path()) && QDir().mkdir(path, ownerOnly | QFile::ExeOwner))
+        || QFileInfo(path).isDir();
+}
+
+std::optional<QByteArray> Files::read(const QString &path)
+{
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly))
+        return {};
+    return file.readAll();
+}
+
+bool Files::replace(const QString &path, const QByteArray &content)
+{
+    makeFolder(QFileInfo(path).path());
+    QTemporaryFile file(path + ".XXXXXX");
+    if (!file.open() || file.write(content) != content.size() || !file.flush() || !move(file.fileName(), path))
+        return false;
+    file.setAutoRemove(false);
+    // The disk may take its time; the loop doesn't wait for it.
+    QThreadPool::globalInstance()->start([disk = dup(file.handle())] {
+        fdatasync(disk);
+        close(disk);
+    });
+    return true;
+}
+
+bool Files::append(const QString &path, const QByteArray &content)
+{
+    makeFolder(QFileInfo(path).path());
+    QFile file(path);
+    return file.open(QFile::Append, ownerOnly) && file.write(content) == content.size() && file.flush();
+}
+
+QStringList Files::list(const QString &folder)
+{
+    return QDir(folder).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDir::Name);
+}
+
+bool Files::move(const QString &from, const QString &to)
+{
+    makeFolder(QFileInfo(to).path());
+    return std::rename(qUtf8Printable(from), qUtf8Printable(to)) == 0;
+}
+
+bool Files::remove(const QString &path)
+{
+    const QFileInfo file(path);
+    if (file.isDir() && !file.isSymLink())
+        return QDir(path).removeRecursively();
+    return !file.exists() || QFile::remove(path);
+}
+
+std::optional<double> Files::modified(const QString &path)
+{
+    const QFileInfo file(path);
+    if (!file.exists())
+        return {};
+    return double(file.lastModified().toMSecsSinceEpoch()) / 1000;
+}
