@@ -1,0 +1,26 @@
+#pragma once
+
+#include "Platform/http/Headers.h"
+#include "Platform/time/Clock.h"
+
+/// What caches on the way may answer. We keep none of our own, so that Protocol and IgnoreLocal differ
+/// only for the reader.
+enum class CachePolicy { Protocol, IgnoreLocal, IgnoreAll };
+
+/// What is sent to a server, through a Session or a client of one's own.
+///
+///     Request request{.method = "POST", .url = "https://api.example/v1/report", .body = json};
+///     request.headers.set("Content-Type", "application/json");
+struct Request {
+    QString method = "GET";
+    /// Goes out as it stands here, escapes and all.
+    QString url;
+    Headers headers;
+    std::optional<QByteArray> body;
+    /// How long the server may keep silent.
+    Seconds timeLimit = 60s;
+    /// In place of the session's.
+    std::optional<CachePolicy> cachePolicy;
+    /// A literal address to dial; the name for TLS and "Host" still comes from the URL.
+    QString address;
+};

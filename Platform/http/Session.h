@@ -1,0 +1,62 @@
+#pragma once
+
+#include "Platform/http/Request.h"
+#include "Platform/http/Response.h"
+#include "Platform/http/URLError.h"
+#include "Platform/tls/Connection.h"
+
+enum class TrustAnswer {
+    Use, // talk to the server, whatever else is said of it
+    Default, // as the system's trust says
+    Cancel, // the request fails with URLError::Cancelled
+};
+
+/// Judges a server, once for each connection, before a byte of a request goes out. The chain is what the
+/// server presented, its own certificate first, and nothing of it is verified.
+using TrustDelegate = std::function<TrustAnswer(const QString &host, const QList<QSslCertificate> &presented)>;
+
+struct SessionOptions {
+    /// How long a server may keep silent; the smaller of this and the request's own limit counts.
+    Seconds idleLimit = 60s;
+    /// For the whole exchange, redirects included.
+    Seconds totalLimit = 7 * 24h;
+    CachePolicy cachePolicy = CachePolicy::Protocol;
+    TLSVersion highestTLS = TLSVersion::v13;
+    TrustDelegate trust;
+    Route route = Route::System;
+    /// Keeps no cookies from one request to the next. Others keep them as long as they live.
+    bool ephemeral = false;
+};
+
+/// Sends HTTP requests and keeps their connections for the next ones. Redirects are followed, without
+/// the identity headers where they lead to another host.
+///
+///     const auto response = co_await session.send({.url = "https://api.example/v1/profile"});
+class Session {
+public:
+    explicit Session(SessionOptions options = {});
+    Session(const Session &) = delete;
+    /// Requests still under way fail as cancelled.
+    ~Session();
+
+    /// Every HTTP status is an answer; only a failed transport throws, as URLError. Cancelling the
+    /// task that waits ends the request at once.
+    Task<Response> send(Request request);
+
+    /// This session with TLS 1.2 at most. Made once, and ends with this one.
+    Session &twin();
+
+    /// Takes no further request; those under way may end.
+    void finishAndInvalidate();
+    /// Takes no further request; those under way fail as cancelled.
+    void invalidateAndCancel();
+
+    const SessionOptions &options() const { return options_; }
+
+private:
+    class Transfers;
+
+    SessionOptions options_;
+    std::shared_ptr<Transfers> transfers_;
+    std::unique_ptr<Session> twin_;
+};
