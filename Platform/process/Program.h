@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QJsonObject>
+
+/// What a program knows of itself and of the machine it runs on. A test changes what it needs:
+///
+///     Program::shared().preferredLanguages = {"de-DE"};
+struct Program {
+    Program();
+    static Program &shared();
+
+    /// The brand's settings: compiled in from brands/ (see brands/README.md), a deployment's own laid over them.
+    QJsonObject settings;
+    /// "com.tavione.vpn"; each program of the brand has its own.
+    QString identifier;
+    QString version;
+    QString build;
+
+    QString machineModel;
+    /// Always three numbers, "12.5.0".
+    QString osVersion;
+    /// As the system writes it, "12".
+    QString reportedOSVersion;
+    QString computerName;
+    /// The most wanted first, "de-DE", "en"; never empty.
+    QStringList preferredLanguages;
+};

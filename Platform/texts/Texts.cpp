@@ -1,0 +1,74 @@
+#include "Platform/texts/Texts.h"
+
+#include "Platform/world/World.h"
+
+#include <unicode/plurrule.h>
+
+namespace {
+
+QString pluralForm(qint64 count, const QString &language)
+{
+    UErrorCode status = U_ZERO_ERROR;
+    const std::unique_ptr<icu::PluralRules> rules(
+        icu::PluralRules::forLocale(icu::Locale::forLanguageTag(language.toStdString(), status), status));
+    std::string form;
+    return U_FAILURE(status) ? QStringLiteral("other")
+                             : QString::fromStdString(rules->select(double(count)).toUTF8String(form));
+}
+
+} // namespace
+
+Texts &Texts::shared()
+{
+    return World::shared<Texts>();
+}
+
+QString Texts::text(const QString &key) const
+{
+    for (const auto &tried : {language.get(), QStringLiteral("en")}) {
+        const auto &known = table(tried);
+        if (const auto found = known.constFind(key); found != known.cend())
+            return *found;
+    }
+    return key;
+}
+
+QString Texts::text(const QString &key, qint64 count) const
+{
+    for (const auto &tried : {language.get(), QStringLiteral("en")}) {
+        const auto &known = table(tried);
+        for (const auto &form : {pluralForm(count, tried), QStringLiteral("other")}) {
+            if (const auto found = known.constFind(key + u'[' + form + u']'); found != known.cend())
+                return *found;
+        }
+    }
+    return text(key);
+}
+
+const Texts::Table &Texts::table(const QString &language) const
+{
+    auto known = tables_.find(language);
+    if (known == tables_.end()) {
+        QFile file(folder_ + u'/' + language.section(u'-', 0, 0) + QStringLiteral(".properties"));
+        known = tables_.insert(language, file.open(QIODevice::ReadOnly) ? read(file.readAll()) : Table());
+    }
+    return *known;
+}
+
+Texts::Table Texts::read(const QByteArray &lines)
+{
+    Table table;
+    for (const auto &line : QString::fromUtf8(lines).split(u'\n')) {
+        const auto equals = line.indexOf(u'=');
+        if (equals > 0 && !line.startsWith(u'#'))
+            table.insert(line.first(equals).trimmed(),
+                         line.sliced(equals + 1).trimmed().replace(QStringLiteral("\\n"), QStringLiteral("\n")));
+    }
+    return table;
+}
+
+QString localizedCount(const QString &key, qint64 count)
+{
+    const auto &texts = Texts::shared();
+    return formatted(texts.text(key, count), std::array{FormatArgument(count)}, texts.language);
+}

@@ -1,0 +1,112 @@
+#include "Platform/texts/Wording.h"
+
+#include "Platform/texts/Texts.h"
+
+#include <unicode/dtptngen.h>
+#include <unicode/listformatter.h>
+#include <unicode/numberformatter.h>
+#include <unicode/reldatefmt.h>
+#include <unicode/smpdtfmt.h>
+
+namespace {
+
+icu::Locale localeOf(const QString &language)
+{
+    UErrorCode status = U_ZERO_ERROR;
+    const QString &tag = language.isEmpty() ? Texts::shared().language.get() : language;
+    return icu::Locale::forLanguageTag(tag.toStdString(), status);
+}
+
+QString fromIcu(const icu::UnicodeString &text)
+{
+    return QString(reinterpret_cast<const QChar *>(text.getBuffer()), text.length());
+}
+
+icu::UnicodeString toIcu(const QString &text)
+{
+    return icu::UnicodeString(reinterpret_cast<const char16_t *>(text.utf16()), int(text.size()));
+}
+
+QString dateText(double moment, const icu::UnicodeString &pattern, const icu::Locale &locale)
+{
+    UErrorCode status = U_ZERO_ERROR;
+    const icu::SimpleDateFormat format(pattern, locale, status);
+    icu::UnicodeString text;
+    return U_FAILURE(status) ? QString() : fromIcu(format.format(moment * 1000, text));
+}
+
+} // namespace
+
+QString numberText(qint64 number, const QString &language)
+{
+    UErrorCode status = U_ZERO_ERROR;
+    return fromIcu(
+        icu::number::NumberFormatter::withLocale(localeOf(language)).formatInt(number, status).toString(status));
+}
+
+QString numberText(double number, int decimals, const QString &language)
+{
+    UErrorCode status = U_ZERO_ERROR;
+    return fromIcu(icu::number::NumberFormatter::withLocale(localeOf(language))
+                       .precision(icu::number::Precision::fixedFraction(decimals))
+                       .formatDouble(number, status)
+                       .toString(status));
+}
+
+QString dateText(double moment, const QString &pattern, const QString &language)
+{
+    return dateText(moment, toIcu(pattern), localeOf(language));
+}
+
+QString dateTextFromTemplate(double moment, const QString &parts, const QString &language)
+{
+    UErrorCode status = U_ZERO_ERROR;
+    const auto locale = localeOf(language);
+    const std::unique_ptr<icu::DateTimePatternGenerator> patterns(
+        icu::DateTimePatternGenerator::createInstance(locale, status));
+    return U_FAILURE(status) ? QString() : dateText(moment, patterns->getBestPattern(toIcu(parts), status), locale);
+}
+
+QString relativeTimeText(double moment, double now, const QString &language)
+{
+    constexpr std::pair<double, URelativeDateTimeUnit> units[] = {
+        {365 * 86400., UDAT_REL_UNIT_YEAR}, {30 * 86400., UDAT_REL_UNIT_MONTH}, {7 * 86400., UDAT_REL_UNIT_WEEK},
+        {86400., UDAT_REL_UNIT_DAY},        {3600., UDAT_REL_UNIT_HOUR},        {60., UDAT_REL_UNIT_MINUTE},
+        {1., UDAT_REL_UNIT_SECOND}};
+    const double distance = moment - now;
+    const auto unit = std::ranges::find_if(
+        units, [&](const auto &unit) { return std::abs(distance) >= unit.first || unit.first == 1; });
+    const double count = std::trunc(distance / unit->first);
+
+    UErrorCode status = U_ZERO_ERROR;
+    const icu::RelativeDateTimeFormatter formatter(localeOf(language), nullptr, UDAT_STYLE_SHORT,
+                                                   UDISPCTX_CAPITALIZATION_NONE, status);
+    icu::UnicodeString text;
+    if (count == 0)
+        formatter.format(UDAT_DIRECTION_PLAIN, UDAT_ABSOLUTE_NOW, text, status);
+    else
+        formatter.formatNumeric(count, unit->second, text, status);
+    return fromIcu(text);
+}
+
+QString regionName(const QString &code, const QString &language)
+{
+    icu::UnicodeString name;
+    const icu::Locale region("", code.toLatin1().constData());
+    region.getDisplayCountry(localeOf(language), name);
+    const QString text = fromIcu(name);
+    return text.compare(code, Qt::CaseInsensitive) == 0 ? QString() : text;
+}
+
+QString listText(const QStringList &items, const QString &language)
+{
+    UErrorCode status = U_ZERO_ERROR;
+    const std::unique_ptr<icu::ListFormatter> formatter(icu::ListFormatter::createInstance(localeOf(language), status));
+    std::vector<icu::UnicodeString> parts;
+    for (const auto &item : items)
+        parts.push_back(toIcu(item));
+    icu::UnicodeString text;
+    if (U_SUCCESS(status))
+        formatter->format(parts.data(), int(parts.size()), text, status);
+    return fromIcu(text);
+}
