@@ -19,6 +19,11 @@ TestWorld::~TestWorld()
     settle();
 }
 
+void PrintTo(const QString &text, std::ostream *out)
+{
+    *out << '"' << text.toStdString() << '"';
+}
+
 void settle()
 {
     QCoreApplication::sendPostedEvents();

@@ -13,6 +13,8 @@ public:
     ~TestWorld();
 
     void advance(Seconds duration) { clock.advance(duration); }
+    /// Puts a service in its place before anybody has asked for it.
+    template <class T> T &provide(std::shared_ptr<T> service) { return world_.provide<T>(std::move(service)); }
 
 private:
     QTemporaryDir folder_;
@@ -22,6 +24,9 @@ public:
     TestClock &clock;
     MemoryKeychain &keychain;
 };
+
+/// Lets a failed test print texts as texts.
+void PrintTo(const QString &text, std::ostream *out);
 
 /// Lets the loop run until nothing is queued and no background work is open.
 void settle();

@@ -47,7 +47,7 @@ QString padded(const QString &text, const Shape &shape)
 QString formatted(QStringView format, std::span<const FormatArgument> arguments, const QString &language)
 {
     static const QRegularExpression place(
-        QStringLiteral("%(?:%|(?:(\\d{1,2})\\$)?([-+ #0]*)(\\d{0,3})(?:\\.(\\d{1,2}))?(?:hh?|ll?|q|z)?([@sdiufg]))"));
+        QStringLiteral("%(?:%|(?:(\\d{1,2})\\$)?([-0]*)(\\d{0,3})(?:\\.(\\d{1,2}))?(?:hh?|ll?|q|z)?([@sdiufg]))"));
     QString result;
     qsizetype done = 0;
     size_t next = 0;

@@ -1,0 +1,72 @@
+#include "Platform/texts/Texts.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+const QDir sources(QFileInfo(QStringLiteral(__FILE__)).dir().filePath(QStringLiteral("../..")));
+
+QByteArray contentOf(const QString &path)
+{
+    QFile file(path);
+    EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << qPrintable(path);
+    return file.readAll();
+}
+
+/// The places of a text, "%@ %d", in the order of the arguments.
+QString placesOf(const QString &text)
+{
+    static const QRegularExpression place(QStringLiteral("%(?!%)(?:\\d+\\$)?[^@a-z]*l*[@a-z]"));
+    QStringList places;
+    for (auto matches = place.globalMatch(QString(text).remove(QStringLiteral("%%"))); matches.hasNext();)
+        places << matches.next().captured();
+    places.sort();
+    return places.join(u' ');
+}
+
+} // namespace
+
+TEST(TextsTest, EnglishHasEveryTextThatTheCodeUses)
+{
+    static const QRegularExpression use(
+        QStringLiteral("\\b(?:localized|localizedCount|textKey)\\(\\s*(?:QStringLiteral\\(\\s*)?[\"']([^\"']+)[\"']"));
+    const auto english = Texts::read(contentOf(sources.filePath(QStringLiteral("Texts/en.properties"))));
+    for (const auto &module : sources.entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        if (module == QStringLiteral("build") || module == QStringLiteral("Platform"))
+            continue;
+        QDirIterator files(sources.filePath(module),
+                           {QStringLiteral("*.cpp"), QStringLiteral("*.h"), QStringLiteral("*.qml")}, QDir::Files,
+                           QDirIterator::Subdirectories);
+        while (files.hasNext()) {
+            const QString file = files.next();
+            for (auto uses = use.globalMatch(QString::fromUtf8(contentOf(file))); uses.hasNext();) {
+                const QString key = uses.next().captured(1);
+                EXPECT_TRUE(english.contains(key) || english.contains(key + QStringLiteral("[other]")))
+                    << qPrintable(file) << " uses the text \"" << qPrintable(key)
+                    << "\", which Texts/en.properties lacks";
+            }
+        }
+    }
+}
+
+TEST(TextsTest, TablesHaveEachTextOnceAndTheSameArgumentsAsEnglish)
+{
+    const QDir folder(sources.filePath(QStringLiteral("Texts")));
+    const auto english = Texts::read(contentOf(folder.filePath(QStringLiteral("en.properties"))));
+    for (const auto &name : folder.entryList({QStringLiteral("*.properties")})) {
+        const auto content = contentOf(folder.filePath(name));
+        QSet<QByteArray> seen;
+        for (const auto &line : content.split('\n')) {
+            const auto key = line.left(line.indexOf('=')).trimmed();
+            EXPECT_FALSE(seen.contains(key) && !key.isEmpty())
+                << qPrintable(name) << " has " << key.constData() << " twice";
+            seen << key;
+        }
+        const auto table = Texts::read(content);
+        for (auto text = table.begin(); text != table.end(); ++text) {
+            if (!text.key().contains(u'['))
+                EXPECT_EQ(placesOf(*text), placesOf(english.value(text.key())))
+                    << qPrintable(name) << ": " << qPrintable(text.key());
+        }
+    }
+}
