@@ -7,6 +7,7 @@
 
 #include <QCommandLineParser>
 #include <QGuiApplication>
+#include <QQmlContext>
 #include <QQmlEngine>
 #include <QQuickItem>
 #include <QQuickView>
@@ -20,6 +21,7 @@ bool draw(const QString &name, bool dark, QSize size)
     Theme::setApplicationDark(dark);
     QQuickView view;
     installUIKit(*view.engine());
+    view.rootContext()->setContextProperty("symbolNames", QDir(":/symbols").entryList());
     view.setSource(QUrl("qrc:/sheets/" + name + ".qml"));
     if (view.status() != QQuickView::Ready)
         return false;

@@ -1,15 +1,22 @@
 #include "TAVIUIKit/UIKit.h"
 
+#include "TAVIUIKit/text/SymbolPicture.h"
 #include "TAVIUIKit/theme/Theme.h"
 
+#include <QFont>
+#include <QGuiApplication>
 #include <QQmlEngine>
 
 void installUIKit(QQmlEngine &engine)
 {
     static const bool registered = [] {
         qmlRegisterUncreatableType<Theme>("TAVIUIKit", 1, 0, "Theme", "attached only");
+        QFont font("Inter");
+        font.setPixelSize(13);
+        QGuiApplication::setFont(font);
         return true;
     }();
     Q_UNUSED(registered)
     engine.addImportPath("qrc:/qml");
+    engine.addImageProvider("symbol", new SymbolPicture);
 }

@@ -1,0 +1,61 @@
+import QtQuick
+import QtQuick.Layouts
+import TAVIUIKit
+
+Rectangle {
+    width: 640
+    height: content.implicitHeight + 48
+    color: Theme.appBackgroundTop
+
+    ColumnLayout {
+        id: content
+        anchors { left: parent.left; right: parent.right; top: parent.top; margins: 24 }
+        spacing: 16
+
+        Repeater {
+            model: [26, 32, 44]
+            ColumnLayout {
+                id: sized
+                required property int modelData
+                spacing: 8
+                Repeater {
+                    model: [{}, { symbol: "arrow.clockwise" }, { busy: true }, { enabled: false }]
+                    RowLayout {
+                        id: row
+                        required property var modelData
+                        spacing: 12
+                        Repeater {
+                            model: ["Prominent", "Tinted", "Bordered", "Link"]
+                            ActionButton {
+                                required property int index
+                                required property string modelData
+                                text: modelData
+                                kind: index
+                                size: sized.modelData
+                                symbol: row.modelData.symbol ?? ""
+                                busy: row.modelData.busy ?? false
+                                enabled: row.modelData.enabled ?? !busy
+                            }
+                        }
+                        ActionButton {
+                            text: "Capsule"
+                            kind: ActionButton.Prominent
+                            tint: Theme.successAccent
+                            capsule: true
+                            size: sized.modelData
+                        }
+                    }
+                }
+            }
+        }
+        RowLayout {
+            spacing: 8
+            IconButton { text: "Settings"; symbol: "gear" }
+            IconButton { text: "Help"; symbol: "questionmark.circle"; focus: true }
+            IconButton { text: "Close"; symbol: "xmark.circle.fill"; size: 22; color: Qt.alpha(Theme.primaryText, 0.55); plate: Qt.alpha(Theme.primaryText, 0.12) }
+            IconButton { text: "Send"; symbol: "paperplane.fill"; color: "white"; fill: Theme.accentFill; size: 16 }
+            IconButton { text: "Send"; symbol: "paperplane.fill"; busy: true; color: "white"; fill: Theme.accentFill; size: 16 }
+            IconButton { text: "Send"; symbol: "paperplane.fill"; enabled: false; color: "white"; fill: Theme.accentFill; size: 16 }
+        }
+    }
+}

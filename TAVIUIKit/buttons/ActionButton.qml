@@ -1,0 +1,86 @@
+import QtQuick
+import QtQuick.Templates as T
+import TAVIUIKit
+
+/// A button with a text, perhaps with a symbol before it. While `busy` it shows a spinner and can't be pressed.
+T.Button {
+    id: button
+
+    enum Kind { Prominent, Tinted, Bordered, Link }
+
+    property int kind: ActionButton.Bordered
+    property color tint: Theme.accentFill
+    property string symbol
+    property bool busy: false
+    /// 26 beside texts, 32 in forms, 44 for the one thing a screen is about.
+    property real size: 32
+    property bool capsule: false
+
+    readonly property bool brightTint: 0.3 * tint.r + 0.59 * tint.g + 0.11 * tint.b > 0.55
+    readonly property color ink: kind === ActionButton.Prominent ? (brightTint ? "#0d1512" : "white")
+        : kind === ActionButton.Bordered ? Theme.primaryText : tint
+
+    implicitWidth: implicitContentWidth + leftPadding + rightPadding
+    implicitHeight: kind === ActionButton.Link ? implicitContentHeight + 4 : size
+    leftPadding: kind === ActionButton.Link ? 2 : Math.round(size * 0.45)
+    rightPadding: leftPadding
+    enabled: !busy
+    opacity: enabled || busy ? 1 : 0.45
+    font.pixelSize: size >= 40 ? 15 : size >= 30 ? 13 : 12
+    font.weight: kind === ActionButton.Link ? Font.Normal : Font.DemiBold
+    focusPolicy: Qt.StrongFocus
+    Keys.onReturnPressed: click()
+    Keys.onEnterPressed: click()
+
+    contentItem: Item {
+        readonly property real before: button.busy || button.symbol ? mark.width + row.spacing : 0
+        implicitWidth: label.implicitWidth + (button.text ? before : mark.width)
+        implicitHeight: label.implicitHeight
+        Row {
+            id: row
+            anchors.centerIn: parent
+            spacing: Math.round(button.font.pixelSize * 0.5)
+            Symbol {
+                id: mark
+                anchors.verticalCenter: parent.verticalCenter
+                visible: button.symbol && !button.busy
+                name: button.symbol
+                size: button.font.pixelSize
+                color: button.ink
+            }
+            Spinner {
+                anchors.verticalCenter: parent.verticalCenter
+                running: button.busy
+                size: button.font.pixelSize
+                color: button.ink
+            }
+            Label {
+                id: label
+                anchors.verticalCenter: parent.verticalCenter
+                width: Math.min(implicitWidth, button.availableWidth - button.contentItem.before)
+                visible: text
+                text: button.text
+                font.pixelSize: button.font.pixelSize
+                font.weight: button.font.weight
+                color: button.ink
+                lines: 1
+            }
+        }
+    }
+    background: Rectangle {
+        radius: button.capsule ? height / 2 : button.size >= 40 ? 12 : 8
+        color: button.kind === ActionButton.Prominent ? button.tint
+            : button.kind === ActionButton.Tinted ? Qt.alpha(button.tint, 0.15)
+            : button.kind === ActionButton.Bordered ? Theme.raisedFill : "transparent"
+        border.width: button.kind === ActionButton.Bordered ? 1 : 0
+        border.color: Theme.dark ? "#1affffff" : "#1f282e3c"
+
+        Rectangle {
+            anchors.fill: parent
+            radius: parent.radius
+            visible: button.kind !== ActionButton.Link && (button.down || button.hovered)
+            color: button.down ? "#26000000" : Theme.dark ? "#12ffffff" : "#0d000000"
+        }
+        FocusRing { control: button }
+    }
+}

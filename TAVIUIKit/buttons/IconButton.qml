@@ -1,0 +1,52 @@
+import QtQuick
+import QtQuick.Templates as T
+import TAVIUIKit
+
+/// A button that is a symbol. Its `text` is what assistive technology reads.
+T.Button {
+    id: button
+
+    property string symbol
+    property real size: 15
+    property color color: Theme.tertiaryText
+    property var plate
+    /// The disc below the symbol; none by default.
+    property color fill: "transparent"
+    property bool busy: false
+
+    implicitWidth: Math.max(28, Math.round(size * 1.9))
+    implicitHeight: implicitWidth
+    enabled: !busy
+    opacity: enabled || busy ? 1 : 0.45
+    focusPolicy: Qt.StrongFocus
+    Keys.onReturnPressed: click()
+    Keys.onEnterPressed: click()
+
+    contentItem: Item {
+        Symbol {
+            anchors.centerIn: parent
+            visible: !button.busy
+            name: button.symbol
+            size: button.size
+            color: button.color
+            plate: button.plate
+        }
+        Spinner {
+            anchors.centerIn: parent
+            running: button.busy
+            size: button.size
+            color: button.color
+        }
+    }
+    background: Rectangle {
+        radius: height / 2
+        color: button.fill
+        Rectangle {
+            anchors.fill: parent
+            radius: parent.radius
+            visible: button.down || button.hovered
+            color: Qt.alpha(Theme.primaryText, button.down ? 0.16 : 0.08)
+        }
+        FocusRing { control: button }
+    }
+}

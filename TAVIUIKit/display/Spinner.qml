@@ -1,0 +1,23 @@
+import QtQuick
+import QtQuick.Window
+import TAVIUIKit
+
+/// Turns while something is going on whose end nobody knows.
+Symbol {
+    property bool running: true
+
+    name: "spinner"
+    size: 14
+    color: Theme.secondaryText
+    visible: running
+    Accessible.ignored: false
+    Accessible.role: Accessible.Animation
+
+    RotationAnimation on rotation {
+        running: visible && Window.visibility !== Window.Hidden
+        from: 0
+        to: 360
+        duration: 900
+        loops: Animation.Infinite
+    }
+}
