@@ -1,0 +1,87 @@
+import QtQuick
+import QtQuick.Templates as T
+import TAVIUIKit
+
+/// Covers its window as long as `value` holds something; meanwhile nothing below can be clicked or
+/// reached by keyboard. A layer never closes by itself: `dismissed` asks whoever keeps the value to
+/// clear it, once for Escape, a click beside the content, or dismiss().
+Item {
+    id: layer
+
+    property var value
+    /// The value shown, still there while the layer fades away.
+    property var shown
+    /// Whether Escape and a click beside the content dismiss.
+    property bool dismissable: true
+    property real dimming: 0.55
+    /// What is covered: the window, if nothing else is named.
+    property Item covered: T.Overlay.overlay
+    /// From 0 to 1 while the layer appears.
+    readonly property real presence: popup.opacity
+    default property Component body
+
+    signal dismissed()
+
+    function dismiss() {
+        if (value)
+            dismissed()
+    }
+
+    onValueChanged: if (value) shown = value
+
+    T.Popup {
+        id: popup
+
+        property Item focusedBefore
+
+        parent: layer.covered
+        z: layer.z
+        width: parent ? parent.width : 0
+        height: parent ? parent.height : 0
+        visible: !!layer.value
+        modal: true
+        dim: false
+        focus: true
+        closePolicy: T.Popup.NoAutoClose
+
+        onAboutToShow: focusedBefore = layer.Window.activeFocusItem
+        onAboutToHide: {
+            // Another layer may have taken the keyboard already.
+            if (focusedBefore && layer.Window.activeFocusItem === layer.Window.contentItem)
+                focusedBefore.forceActiveFocus()
+        }
+
+        enter: Transition {
+            NumberAnimation { property: "opacity"; from: 0; to: 1; duration: 200; easing.type: Easing.OutCubic }
+        }
+        exit: Transition {
+            NumberAnimation { property: "opacity"; to: 0; duration: 140; easing.type: Easing.InCubic }
+        }
+
+        contentItem: FocusScope {
+            focus: true
+            Theme.dark: layer.Theme.dark
+            LayoutMirroring.enabled: layer.LayoutMirroring.enabled
+            LayoutMirroring.childrenInherit: true
+            Keys.onEscapePressed: if (layer.dismissable) layer.dismiss()
+
+            Rectangle {
+                anchors.fill: parent
+                color: Qt.rgba(0, 0, 0, layer.dimming)
+
+                MouseArea {
+                    anchors.fill: parent
+                    hoverEnabled: true
+                    onClicked: if (layer.dismissable) layer.dismiss()
+                    onWheel: wheel => wheel.accepted = true
+                }
+            }
+            Loader {
+                anchors.fill: parent
+                focus: true
+                active: popup.visible
+                sourceComponent: layer.body
+            }
+        }
+    }
+}
