@@ -59,12 +59,7 @@ QSslCertificate makeCertificate(const QString &name, EVP_PKEY *key, const TestCe
     for (const auto &[kind, value] : extensions)
         addExtension(certificate.get(), kind, value);
     X509_sign(certificate.get(), issuerKey, EVP_sha256());
-
-    uchar *der = nullptr;
-    const int length = i2d_X509(certificate.get(), &der);
-    const QByteArray bytes(reinterpret_cast<char *>(der), length);
-    OPENSSL_free(der);
-    return QSslCertificate(bytes, QSsl::Der);
+    return toCertificate(certificate.get());
 }
 
 const Extensions ofAuthorities = {{NID_basic_constraints, "critical,CA:TRUE"},

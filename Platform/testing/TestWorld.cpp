@@ -3,15 +3,18 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/files/Files.h"
 #include "Platform/tasks/Loop.h"
+#include "Platform/trust/TrustRoots.h"
 
 #include <gtest/gtest.h>
 
 TestWorld::TestWorld()
     : clock(static_cast<TestClock &>(world_.provide<Clock>(std::make_shared<TestClock>()))),
-      keychain(static_cast<MemoryKeychain &>(world_.provide<Keychain>(std::make_shared<MemoryKeychain>())))
+      keychain(static_cast<MemoryKeychain &>(world_.provide<Keychain>(std::make_shared<MemoryKeychain>()))),
+      network(static_cast<TestNetwork &>(world_.provide<Network>(std::make_shared<TestNetwork>())))
 {
     world_.provide<Files>(std::make_shared<Files>(folder_.path()));
     world_.provide<DefaultsSuites>(std::make_shared<DefaultsSuites>(DefaultsSuites::InMemory));
+    world_.provide(TrustRoots::none());
 }
 
 TestWorld::~TestWorld()

@@ -3,6 +3,7 @@
 #include "Platform/tasks/TaskOwner.h"
 #include "Platform/testing/MemoryKeychain.h"
 #include "Platform/testing/TestClock.h"
+#include "Platform/testing/TestNetwork.h"
 #include "Platform/world/World.h"
 
 /// A world of a test's own: every service is fresh, time stands still until the test turns it, and
@@ -23,6 +24,7 @@ private:
 public:
     TestClock &clock;
     MemoryKeychain &keychain;
+    TestNetwork &network;
 };
 
 /// Lets a failed test print texts as texts.

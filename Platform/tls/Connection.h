@@ -1,9 +1,7 @@
 #pragma once
 
-#include "Platform/network/ConnectionError.h"
 #include "Platform/network/Network.h"
-
-#include <QSslCertificate>
+#include "Platform/trust/OpenSSL.h"
 
 enum class TLSVersion { v12, v13 };
 
@@ -28,7 +26,6 @@ public:
     /// Connects to a literal address, or to the first address of a name that answers. Throws ConnectionError.
     static Task<std::shared_ptr<Connection>> open(QString host, quint16 port, std::optional<TLSOptions> tls = {},
                                                   Route route = Route::System);
-    ~Connection();
 
     Task<> send(QByteArray bytes);
     /// What has arrived, 64 KiB at most; empty when the other side has closed.
@@ -38,8 +35,8 @@ public:
     QString interfaceName() const;
 
 private:
-    struct Socket;
-    explicit Connection(std::unique_ptr<Socket> socket);
+    Task<> dial(QHostAddress address, quint16 port, QByteArray interface);
+    Task<> secure(TLSOptions options);
 
-    std::unique_ptr<Socket> socket_;
+    OpenSSLOwned<BIO, BIO_free_all> stream_;
 };

@@ -1,0 +1,15 @@
+#pragma once
+
+/// A key of a test's own, for documents that only their signature makes trustworthy.
+class TestSigner {
+public:
+    explicit TestSigner(const char *curve = "P-256");
+
+    /// DER SubjectPublicKeyInfo.
+    QByteArray publicKey() const;
+    /// ECDSA with SHA-256, in DER form.
+    QByteArray sign(const QByteArray &message) const;
+
+private:
+    std::shared_ptr<void> key_;
+};
