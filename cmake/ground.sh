@@ -28,7 +28,27 @@ build() {
     ninja -C "$dir" --quiet
 }
 
-# Runs a command where a secret service answers: in this session, or else in one of its own.
+# Runs a command in the person's desktop session, or in one of its own where there is none.
 within_session() {
-    "$@"
+    if [ -n "${DBUS_SESSION_BUS_ADDRESS:-}" ] || [ -S "${XDG_RUNTIME_DIR:-}/bus" ]; then
+        "$@"
+    else
+        own_session "$@"
+    fi
 }
+
+# Runs a command with a session bus and an unlocked, empty secret service, which both end with it.
+own_session() (
+    folder=$(mktemp -d)
+    trap 'rm -rf "$folder"' EXIT
+    # The keyring's folders are set for it alone, so that it finds neither the person's secrets nor their
+    # running service. The bus complains about limits in a container: only the command's errors are shown.
+    dbus-run-session -- bash -c '
+        exec 2>&3 3>&-
+        XDG_DATA_HOME=$0 XDG_RUNTIME_DIR=$0 gnome-keyring-daemon --foreground --unlock --components=secrets \
+            <<<"" >/dev/null 2>&1 &
+        trap "kill $!; wait" EXIT
+        while kill -0 $! && ! dbus-send --session --print-reply=literal --dest=org.freedesktop.DBus / \
+            org.freedesktop.DBus.NameHasOwner string:org.freedesktop.secrets | grep -q true; do sleep 0.01; done
+        "$@"' "$folder" "$@" 3>&2 2>/dev/null
+)

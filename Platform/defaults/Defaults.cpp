@@ -1,6 +1,7 @@
 #include "Platform/defaults/Defaults.h"
 
 #include "Platform/files/Files.h"
+#include "Platform/process/Program.h"
 #include "Platform/world/World.h"
 
 #include <cmath>
@@ -8,7 +9,7 @@
 
 Defaults &Defaults::standard()
 {
-    return suite(QCoreApplication::applicationName());
+    return suite(Program::shared().identifier);
 }
 
 Defaults &Defaults::suite(const QString &name)

@@ -15,7 +15,7 @@ concept Storable = std::same_as<T, bool> || std::same_as<T, int> || std::same_as
 ///     const bool autoConnect = Defaults::standard().get("autoConnect", false);
 class Defaults {
 public:
-    /// The running program's own, under its QCoreApplication::applicationName().
+    /// The running program's own.
     static Defaults &standard();
     static Defaults &suite(const QString &name);
 

@@ -1,5 +1,6 @@
 #include "Platform/files/Files.h"
 
+#include "Platform/process/Program.h"
 #include "Platform/world/World.h"
 
 #include <unistd.h>
@@ -17,8 +18,9 @@ Files &Files::shared()
 
 Files::Files()
     : containers_(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation)),
-      library_(QStandardPaths::writableLocation(QStandardPaths::AppDataLocation)),
-      cache_(QStandardPaths::writableLocation(QStandardPaths::CacheLocation))
+      library_(containers_ + "/" + Program::shared().identifier),
+      cache_(QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation) + "/"
+             + Program::shared().identifier)
 {
 }
 

@@ -1,5 +1,6 @@
 #include "Platform/defaults/Defaults.h"
 
+#include "Platform/testing/OtherProcess.h"
 #include "Platform/testing/TestWorld.h"
 
 #include <gtest/gtest.h>
@@ -32,4 +33,74 @@ TEST(DefaultsTest, ReadsOnlyWhatHasTheRightType)
     EXPECT_EQ(defaults.get<QStringList>("mixed"), std::nullopt);
     EXPECT_EQ(defaults.get("missing", 7), 7);
     EXPECT_FALSE(Defaults::suite("other").has("flag"));
+}
+
+TEST(DefaultsTest, KeepsEveryKindOfValueOnDisk)
+{
+    const QTemporaryDir folder;
+    const auto file = folder.filePath("defaults");
+    const auto date = QDateTime::fromMSecsSinceEpoch(1'700'000'000'123);
+    const QVariantMap nested{{"list", QVariantList{1, 2.5, true, QVariantMap{{"ключ", "值"}}}},
+                             {"none", QVariantMap()}};
+    const QByteArray bytes("\0\xff\0", 3);
+    {
+        Defaults defaults(file);
+        defaults.set("date", date);
+        defaults.set("nested", nested);
+        defaults.set("bytes", bytes);
+        defaults.set("gone", 1);
+        defaults.set("gone", QVariant());
+    }
+    Defaults defaults(file);
+    EXPECT_EQ(defaults.get<QDateTime>("date"), date);
+    EXPECT_EQ(defaults.get<QVariantMap>("nested"), nested);
+    EXPECT_EQ(defaults.get<QByteArray>("bytes"), bytes);
+    EXPECT_FALSE(defaults.has("gone"));
+    EXPECT_EQ(QFile::permissions(file) & (QFile::ReadGroup | QFile::ReadOther), QFile::Permissions());
+}
+
+TEST(DefaultsTest, TakesBackAStepThatFailed)
+{
+    TestWorld world;
+    auto &defaults = Defaults::standard();
+    defaults.set("a", 1);
+    EXPECT_THROW(defaults.transaction([&] {
+        defaults.update<int>("a", [](auto a) { return *a + 1; });
+        EXPECT_EQ(defaults.get("a", 0), 2);
+        throw std::runtime_error("failed");
+    }),
+                 std::runtime_error);
+    EXPECT_EQ(defaults.get("a", 0), 1);
+    defaults.update<int>("a", [](auto) { return std::nullopt; });
+    EXPECT_FALSE(defaults.has("a"));
+}
+
+// Each writer counts its own steps and all steps together. One of them is killed again and again.
+TEST(DefaultsTest, LosesNothingWhenOneOfTwoWritersIsKilled)
+{
+    const QTemporaryDir folder;
+    const auto file = folder.filePath("defaults");
+    const auto write = [&file](const QString &own, int steps) {
+        Defaults defaults(file);
+        for (int step = 0; step < steps; ++step) {
+            defaults.set(own + QString::number(step), step);
+            defaults.transaction([&] {
+                for (const auto &key : {own, QString("all")})
+                    defaults.update<int>(key, [](auto count) { return count.value_or(0) + 1; });
+            });
+        }
+    };
+
+    Defaults defaults(file);
+    OtherProcess steady([&] { write("steady", 500); });
+    for (int round = 0; round < 10; ++round) {
+        const int before = defaults.get("killed", 0);
+        OtherProcess killed([&] { write("killed", 1'000'000); });
+        ASSERT_TRUE(waitUntil([&] { return defaults.get("killed", 0) > before + 5; }));
+    }
+    steady.join();
+    EXPECT_EQ(defaults.get("steady", 0), 500);
+    EXPECT_EQ(defaults.get("all", 0), 500 + defaults.get("killed", 0));
+    for (int step = 0; step < 500; ++step)
+        ASSERT_EQ(defaults.get("steady" + QString::number(step), -1), step);
 }

@@ -1,0 +1,212 @@
+#include "Platform/keychain/DesktopKeychain.h"
+
+#include "Platform/defaults/Defaults.h"
+#include "Platform/tasks/Background.h"
+#include "Platform/time/Clock.h"
+
+#include <libsecret/secret.h>
+
+struct DesktopKeychain::Exchange {
+    SecretCollection *collection;
+    GCancellable *cancellable;
+    GError **error;
+
+    Answer find(const KeychainItem &item) const
+    {
+        const auto found = search(item);
+        if (!found)
+            return {*error ? KeychainStatus::Unavailable : KeychainStatus::NotFound};
+        g_autoptr(SecretValue) value = secret_item_get_secret(found.get());
+        if (!value)
+            return {KeychainStatus::Unavailable};
+        gsize length = 0;
+        const auto *bytes = secret_value_get(value, &length);
+        return {KeychainStatus::Done, QByteArray(bytes, qsizetype(length))};
+    }
+
+    Answer save(const KeychainItem &item, const QByteArray &secret) const
+    {
+        g_autoptr(SecretValue) value =
+            secret_value_new(secret.constData(), gssize(secret.size()), "application/octet-stream");
+        g_autoptr(SecretItem) saved = secret_item_create_sync(collection, nullptr, attributes(item).get(),
+                                                              qUtf8Printable(item.service + " " + item.account), value,
+                                                              SECRET_ITEM_CREATE_REPLACE, cancellable, error);
+        return {saved ? KeychainStatus::Done : KeychainStatus::Unavailable};
+    }
+
+    Answer remove(const KeychainItem &item) const
+    {
+        const auto found = search(item);
+        if (found && secret_item_delete_sync(found.get(), cancellable, error))
+            return {KeychainStatus::Done};
+        return {*error ? KeychainStatus::Unavailable : KeychainStatus::NotFound};
+    }
+
+private:
+    static std::shared_ptr<GHashTable> attributes(const KeychainItem &item)
+    {
+        std::shared_ptr<GHashTable> table(g_hash_table_new_full(g_str_hash, g_str_equal, nullptr, g_free),
+                                          g_hash_table_unref);
+        for (const auto &[name, value] :
+             {std::pair("service", item.service), {"account", item.account}, {"group", item.group}})
+            g_hash_table_insert(table.get(), const_cast<char *>(name), g_strdup(qUtf8Printable(value)));
+        return table;
+    }
+
+    std::shared_ptr<SecretItem> search(const KeychainItem &item) const
+    {
+        g_autolist(SecretItem) items = secret_collection_search_sync(collection, nullptr, attributes(item).get(),
+                                                                     SECRET_SEARCH_LOAD_SECRETS, cancellable, error);
+        if (!items)
+            return nullptr;
+        return {SECRET_ITEM(g_object_ref(items->data)), g_object_unref};
+    }
+};
+
+namespace {
+
+std::shared_ptr<SecretService> openService(GCancellable *cancellable, GError **error)
+{
+    auto *service =
+        secret_service_open_sync(SECRET_TYPE_SERVICE, nullptr, SECRET_SERVICE_OPEN_SESSION, cancellable, error);
+    return service ? std::shared_ptr<SecretService>(service, g_object_unref) : nullptr;
+}
+
+/// The collection in which the desktop keeps secrets; a person who never had one has none.
+SecretCollection *defaultCollection(SecretService *service, GCancellable *cancellable, GError **error)
+{
+    return secret_collection_for_alias_sync(service, SECRET_COLLECTION_DEFAULT, SECRET_COLLECTION_NONE, cancellable,
+                                            error);
+}
+
+/// How often an item was changed stands where all programs that share it see it.
+Defaults &changesOf(const KeychainItem &item)
+{
+    return item.group.isEmpty() ? Defaults::standard() : Defaults::suite(item.group);
+}
+
+QString changesKey(const KeychainItem &item)
+{
+    return "keychain/" + item.service + "/" + item.account;
+}
+
+} // namespace
+
+DesktopKeychain::~DesktopKeychain()
+{
+    if (prompt_)
+        g_cancellable_cancel(prompt_.get());
+}
+
+Keychain::Answer DesktopKeychain::read(const KeychainItem &item)
+{
+    const int changes = changesOf(item).get(changesKey(item), 0);
+    const auto known = known_.find(item);
+    if (known != known_.end() && known->second.changes == changes)
+        return known->second.answer;
+    const auto answer = ask([&](const Exchange &exchange) { return exchange.find(item); });
+    if (answer.status != KeychainStatus::Unavailable)
+        known_[item] = {changes, answer};
+    return answer;
+}
+
+KeychainStatus DesktopKeychain::add(const KeychainItem &item, const QByteArray &secret)
+{
+    return write(item, {KeychainStatus::Done, secret}, [&](const Exchange &exchange) -> Answer {
+        const auto present = exchange.find(item);
+        if (present.status == KeychainStatus::Done)
+            return {KeychainStatus::AlreadyExists};
+        return present.status == KeychainStatus::NotFound ? exchange.save(item, secret) : present;
+    });
+}
+
+KeychainStatus DesktopKeychain::save(const KeychainItem &item, const QByteArray &secret)
+{
+    return write(item, {KeychainStatus::Done, secret},
+                 [&](const Exchange &exchange) { return exchange.save(item, secret); });
+}
+
+KeychainStatus DesktopKeychain::remove(const KeychainItem &item)
+{
+    return write(item, {KeychainStatus::NotFound}, [&](const Exchange &exchange) { return exchange.remove(item); });
+}
+
+KeychainStatus DesktopKeychain::write(const KeychainItem &item, const Answer &written, const Call &call)
+{
+    // Inside the transaction no other process writes a secret of the same group.
+    auto &changes = changesOf(item);
+    return changes.transaction([&] {
+        const auto status = ask(call).status;
+        if (status == KeychainStatus::Done) {
+            const int count = changes.get(changesKey(item), 0) + 1;
+            changes.set(changesKey(item), count);
+            known_[item] = {count, written};
+        }
+        return status;
+    });
+}
+
+Keychain::Answer DesktopKeychain::ask(const Call &call)
+{
+    constexpr auto patience = 2000ms;
+    constexpr Seconds silence = 30s;
+    if (Clock::shared().uptime() < silentUntil_)
+        return {KeychainStatus::Unavailable};
+    Answer answer;
+    QSemaphore done;
+    g_autoptr(GCancellable) cancellable = g_cancellable_new();
+    worker_.start([&] {
+        answer = askOnWorker(call, cancellable);
+        done.release();
+    });
+    if (!done.tryAcquire(1, patience.count())) {
+        silentUntil_ = Clock::shared().uptime() + silence.count();
+        g_cancellable_cancel(cancellable);
+        done.acquire();
+    }
+    return answer;
+}
+
+Keychain::Answer DesktopKeychain::askOnWorker(const Call &call, GCancellable *cancellable)
+{
+    const bool mayBeOutdated = service_ != nullptr;
+    g_autoptr(GError) error = nullptr;
+    if (!service_)
+        service_ = openService(cancellable, &error);
+    g_autoptr(SecretCollection) collection =
+        service_ ? defaultCollection(service_.get(), cancellable, &error) : nullptr;
+    if (collection && !secret_collection_get_locked(collection)) {
+        const auto answer = call({collection, cancellable, &error});
+        if (!error)
+            return answer;
+    }
+    if (!error)
+        return {KeychainStatus::Unavailable};
+    service_.reset();
+    // The desktop's service may have been started anew since we last asked.
+    if (mayBeOutdated && !g_cancellable_is_cancelled(cancellable))
+        return askOnWorker(call, cancellable);
+    qWarning("The secret service doesn't answer: %s", error->message);
+    return {KeychainStatus::Unavailable};
+}
+
+Task<KeychainStatus> DesktopKeychain::unlock()
+{
+    if (!prompt_)
+        prompt_.reset(g_cancellable_new(), g_object_unref);
+    co_return co_await runInBackground([cancellable = prompt_] {
+        const auto service = openService(cancellable.get(), nullptr);
+        if (!service)
+            return KeychainStatus::Unavailable;
+        g_autoptr(SecretCollection) collection = defaultCollection(service.get(), cancellable.get(), nullptr);
+        if (!collection)
+            collection = secret_collection_create_sync(service.get(), "Login", SECRET_COLLECTION_DEFAULT,
+                                                       SECRET_COLLECTION_CREATE_NONE, cancellable.get(), nullptr);
+        if (!collection)
+            return KeychainStatus::Unavailable;
+        GList locked{collection, nullptr, nullptr};
+        const bool open = !secret_collection_get_locked(collection)
+            || secret_service_unlock_sync(service.get(), &locked, cancellable.get(), nullptr, nullptr) == 1;
+        return open ? KeychainStatus::Done : KeychainStatus::Unavailable;
+    });
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "Platform/keychain/Keychain.h"
+
+typedef struct _GCancellable GCancellable;
+typedef struct _SecretService SecretService;
+
+/// The keychain on the secret service that the desktop runs, in the person's default collection.
+class DesktopKeychain : public Keychain {
+public:
+    ~DesktopKeychain() override;
+
+    Answer read(const KeychainItem &item) override;
+    KeychainStatus add(const KeychainItem &item, const QByteArray &secret) override;
+    KeychainStatus save(const KeychainItem &item, const QByteArray &secret) override;
+    KeychainStatus remove(const KeychainItem &item) override;
+    Task<KeychainStatus> unlock() override;
+
+private:
+    struct Exchange;
+    using Call = std::function<Answer(const Exchange &)>;
+    Answer ask(const Call &call);
+    Answer askOnWorker(const Call &call, GCancellable *cancellable);
+    KeychainStatus write(const KeychainItem &item, const Answer &written, const Call &call);
+
+    /// What was read or written, and how often the item had been changed by then.
+    struct Known {
+        int changes;
+        Answer answer;
+    };
+    std::map<KeychainItem, Known> known_;
+    /// A service that left us waiting is not asked again until then, in uptime.
+    double silentUntil_ = 0;
+    std::shared_ptr<SecretService> service_;
+    std::shared_ptr<GCancellable> prompt_;
+    QThreadPool worker_;
+};

@@ -1,0 +1,18 @@
+#pragma once
+
+/// Work that a test lets another process do at the same time. It has no event loop, and must open all
+/// stores by itself.
+class OtherProcess {
+public:
+    explicit OtherProcess(const std::function<void()> &work);
+    OtherProcess(const OtherProcess &) = delete;
+    ~OtherProcess() { kill(); }
+
+    /// Waits for the end of the work.
+    void join();
+    /// Ends it on the spot, in the middle of whatever it does.
+    void kill();
+
+private:
+    int id_;
+};
