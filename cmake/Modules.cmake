@@ -34,6 +34,8 @@ function(module name)
         return()
     endif()
     add_library(${name} STATIC ${sources})
+    # Otherwise a Q_OBJECT in a new header would go unnoticed.
+    file(REMOVE ${CMAKE_CURRENT_BINARY_DIR}/${name}_autogen/timestamp)
     target_link_libraries(${name} PUBLIC Common ${ARGN})
     target_precompile_headers(${name} REUSE_FROM Precompiled)
 endfunction()

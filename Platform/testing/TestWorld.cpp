@@ -10,7 +10,8 @@
 TestWorld::TestWorld()
     : clock(static_cast<TestClock &>(world_.provide<Clock>(std::make_shared<TestClock>()))),
       keychain(static_cast<MemoryKeychain &>(world_.provide<Keychain>(std::make_shared<MemoryKeychain>()))),
-      network(static_cast<TestNetwork &>(world_.provide<Network>(std::make_shared<TestNetwork>())))
+      network(static_cast<TestNetwork &>(world_.provide<Network>(std::make_shared<TestNetwork>()))),
+      desktop(static_cast<TestDesktop &>(world_.provide<Desktop>(std::make_shared<TestDesktop>())))
 {
     world_.provide<Files>(std::make_shared<Files>(folder_.path()));
     world_.provide<DefaultsSuites>(std::make_shared<DefaultsSuites>(DefaultsSuites::InMemory));

@@ -3,6 +3,7 @@
 #include "Platform/tasks/TaskOwner.h"
 #include "Platform/testing/MemoryKeychain.h"
 #include "Platform/testing/TestClock.h"
+#include "Platform/testing/TestDesktop.h"
 #include "Platform/testing/TestNetwork.h"
 #include "Platform/world/World.h"
 
@@ -25,6 +26,7 @@ public:
     TestClock &clock;
     MemoryKeychain &keychain;
     TestNetwork &network;
+    TestDesktop &desktop;
 };
 
 /// Lets a failed test print texts as texts.

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Platform/values/Published.h"
+
+/// What the person's desktop does for the program, and how it wants things to be. A test sees in its
+/// TestDesktop what was opened and copied.
+class Desktop {
+public:
+    static Desktop &shared();
+    virtual ~Desktop() = default;
+
+    /// Opens a page of the web, or a link in one of our own schemes, with the person's program for it.
+    /// False when that failed, and for any other text: it might start anything.
+    bool open(const QString &link);
+    QStringList ownSchemes;
+
+    /// Puts a text on the clipboard.
+    virtual void copy(const QString &text) = 0;
+
+    /// Whether the person works with one of our windows. True from the start, though a program in the tray
+    /// gets no focus then: what is done on every return is due at the launch as well.
+    Published<bool> isActive{true};
+
+    enum class Scheme { Unknown, Dark, Light };
+    Published<Scheme> scheme;
+    Published<bool> reducesMotion;
+
+protected:
+    virtual bool openChecked(const QUrl &url) = 0;
+};

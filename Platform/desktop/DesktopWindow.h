@@ -1,0 +1,39 @@
+#pragma once
+
+#include <QQuickView>
+
+/// How a window looks from outside.
+struct WindowForm {
+    QString title;
+    /// Without a size the window takes that of its content.
+    QSize size;
+    QSize minimumSize;
+    bool closable = true;
+    bool minimizable = false;
+    bool resizable = false;
+    /// Under this name the person's place and size for it are remembered.
+    QString frameName;
+};
+
+/// An ordinary window. It stands in the middle of the screen at first, and appears with present().
+class DesktopWindow : public QQuickView {
+    Q_OBJECT
+public:
+    DesktopWindow(QQmlEngine &engine, const WindowForm &form);
+    ~DesktopWindow() override;
+
+    /// Shows the window, or brings it to the front.
+    void present();
+
+Q_SIGNALS:
+    /// The person closed the window. One that is not closable goes only with its owner.
+    void closed();
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
+
+private:
+    void takePlace();
+
+    WindowForm form_;
+};

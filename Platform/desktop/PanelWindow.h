@@ -1,0 +1,25 @@
+#pragma once
+
+#include "Platform/time/Clock.h"
+
+#include <QQuickView>
+
+/// The frameless panel that a click on the tray icon opens beside it. It goes away when the person turns
+/// to something else, but not for a sheet of its own.
+class PanelWindow : public QQuickView {
+    Q_OBJECT
+public:
+    explicit PanelWindow(QQmlEngine &engine);
+
+    /// Opens or closes the panel. Many desktops don't tell where the icon stands.
+    void toggle(const QRect &icon);
+
+    /// Where a panel of this size stands, next to `anchor` and inside the screen's free area.
+    static QRect place(QSize size, QPoint anchor, const QRect &free);
+
+private:
+    void focusMoved(const QWindow *window);
+
+    bool hadFocus_ = false;
+    double closedAt_ = 0;
+};

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "Platform/tasks/TaskOwner.h"
+#include "Platform/time/Clock.h"
+
+#include <QSocketNotifier>
+
+/// The end of the program is decided here, whoever asks for it: the person (QCoreApplication::quit()),
+/// the end of the session, or SIGTERM.
+class Quitting : public QObject {
+    Q_OBJECT
+public:
+    static Quitting &shared();
+    Quitting();
+    ~Quitting() override;
+
+    /// Asked at every request, also while an earlier one is still being decided. True lets the program
+    /// end. Without a decision it ends at once.
+    std::function<Task<bool>()> decision;
+
+    /// Whether the request comes from the system, so that nobody may be there to answer a question.
+    /// Another program can keep the session going: after 30 s the notice no longer counts.
+    bool isSessionEnding() const { return sessionEnding_; }
+
+    bool eventFilter(QObject *object, QEvent *event) override;
+
+Q_SIGNALS:
+    /// For main(), which leaves the loop then.
+    void decided();
+
+private:
+    void request();
+    void noteSessionEnd();
+
+    QSocketNotifier signals_;
+    bool sessionEnding_ = false;
+    Timer sessionGoesOn_;
+    TaskOwner tasks_;
+};

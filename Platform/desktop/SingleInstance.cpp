@@ -1,0 +1,50 @@
+#include "Platform/desktop/SingleInstance.h"
+
+#include <QLocalSocket>
+
+static QString placeOf(const QString &name)
+{
+    return QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + "/" + name;
+}
+
+SingleInstance::SingleInstance(const QString &name) : place_(placeOf(name) + ".socket"), lock_(placeOf(name) + ".lock")
+{
+    lock_.setStaleLockTime(0);
+    if (!lock_.tryLock(0))
+        return;
+    // What a crashed instance left behind.
+    QLocalServer::removeServer(place_);
+    server_.setSocketOptions(QLocalServer::UserAccessOption);
+    connect(&server_, &QLocalServer::newConnection, this, &SingleInstance::receive);
+    if (!server_.listen(place_))
+        qWarning("Nobody can hand over links: %s", qPrintable(server_.errorString()));
+}
+
+bool SingleInstance::handOver(const QStringList &links) const
+{
+    QLocalSocket socket;
+    // The first instance may be a moment short of listening.
+    for (const QDeadlineTimer limit(2000); !limit.hasExpired(); QThread::msleep(20)) {
+        socket.connectToServer(place_, QIODevice::WriteOnly);
+        if (!socket.waitForConnected(500))
+            continue;
+        socket.write(links.join('\n').toUtf8());
+        socket.disconnectFromServer();
+        return socket.state() == QLocalSocket::UnconnectedState || socket.waitForDisconnected(2000);
+    }
+    return false;
+}
+
+void SingleInstance::receive()
+{
+    while (auto *socket = server_.nextPendingConnection()) {
+        connect(socket, &QLocalSocket::disconnected, this, [this, socket] {
+            socket->deleteLater();
+            const auto links = QString::fromUtf8(socket->readAll()).split('\n', Qt::SkipEmptyParts);
+            if (links.isEmpty())
+                Q_EMIT reopened();
+            else
+                Q_EMIT linksArrived(links);
+        });
+    }
+}

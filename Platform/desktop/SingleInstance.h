@@ -1,0 +1,30 @@
+#pragma once
+
+#include <QLocalServer>
+#include <QLockFile>
+
+/// Lets a person have the program running once. A second start hands its links to the first and ends:
+///
+///     SingleInstance instance("tavione");
+///     if (!instance.isFirst())
+///         return instance.handOver(links) ? 0 : 1;
+class SingleInstance : public QObject {
+    Q_OBJECT
+public:
+    explicit SingleInstance(const QString &name);
+
+    bool isFirst() const { return lock_.isLocked(); }
+    /// Without links the first instance is asked to show itself.
+    bool handOver(const QStringList &links) const;
+
+Q_SIGNALS:
+    void reopened();
+    void linksArrived(const QStringList &links);
+
+private:
+    void receive();
+
+    QString place_;
+    QLockFile lock_;
+    QLocalServer server_;
+};

@@ -1,0 +1,60 @@
+#include "Platform/desktop/SystemDesktop.h"
+
+#include <QClipboard>
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusMetaType>
+#include <QDBusPendingCallWatcher>
+#include <QDBusPendingReply>
+#include <QDesktopServices>
+#include <QGuiApplication>
+
+using Settings = QMap<QString, QVariantMap>;
+
+constexpr auto service = "org.freedesktop.portal.Desktop";
+constexpr auto path = "/org/freedesktop/portal/desktop";
+constexpr auto interface = "org.freedesktop.portal.Settings";
+
+SystemDesktop::SystemDesktop()
+{
+    connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
+        if (isActive != (state == Qt::ApplicationActive))
+            isActive = !isActive;
+    });
+    auto bus = QDBusConnection::sessionBus();
+    if (!bus.isConnected())
+        return;
+    qDBusRegisterMetaType<Settings>();
+    bus.connect(service, path, interface, "SettingChanged", this, SLOT(readSettings()));
+    readSettings();
+}
+
+void SystemDesktop::readSettings()
+{
+    auto call = QDBusMessage::createMethodCall(service, path, interface, "ReadAll");
+    call << QStringList{"org.freedesktop.appearance", "org.gnome.desktop.interface", "org.kde.kdeglobals.KDE"};
+    auto *watcher = new QDBusPendingCallWatcher(QDBusConnection::sessionBus().asyncCall(call), this);
+    connect(watcher, &QDBusPendingCallWatcher::finished, this, [this, watcher] {
+        watcher->deleteLater();
+        const QDBusPendingReply<Settings> reply = *watcher;
+        if (reply.isError())
+            return;
+        const auto settings = reply.value();
+        const auto appearance = settings["org.freedesktop.appearance"];
+        const int preferred = appearance["color-scheme"].toInt();
+        scheme = preferred == 1 ? Scheme::Dark : preferred == 2 ? Scheme::Light : Scheme::Unknown;
+        reducesMotion = appearance["reduced-motion"].toInt() == 1
+            || !settings["org.gnome.desktop.interface"].value("enable-animations", true).toBool()
+            || settings["org.kde.kdeglobals.KDE"].value("AnimationDurationFactor", 1).toDouble() == 0;
+    });
+}
+
+void SystemDesktop::copy(const QString &text)
+{
+    QGuiApplication::clipboard()->setText(text);
+}
+
+bool SystemDesktop::openChecked(const QUrl &url)
+{
+    return QDesktopServices::openUrl(url);
+}

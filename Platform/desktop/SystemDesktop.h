@@ -1,0 +1,18 @@
+#pragma once
+
+#include "Platform/desktop/Desktop.h"
+
+/// The desktop of the running session. Its look comes from the settings portal, which all desktops share.
+class SystemDesktop : public QObject, public Desktop {
+    Q_OBJECT
+public:
+    SystemDesktop();
+
+    void copy(const QString &text) override;
+
+protected:
+    bool openChecked(const QUrl &url) override;
+
+private:
+    Q_SLOT void readSettings();
+};

@@ -1,0 +1,184 @@
+#include "Platform/desktop/DesktopWindow.h"
+#include "Platform/desktop/PanelWindow.h"
+#include "Platform/desktop/Quitting.h"
+#include "Platform/desktop/SingleInstance.h"
+#include "Platform/tasks/Timing.h"
+#include "Platform/testing/TestWorld.h"
+
+#include <gtest/gtest.h>
+
+#include <QGuiApplication>
+#include <QQmlEngine>
+#include <QScreen>
+
+#include <csignal>
+
+TEST(SingleInstance, SecondStartHandsOverAndTheNextFirstOneTakesThePlace)
+{
+    const QString name = QString("desktop-test-%1").arg(QCoreApplication::applicationPid());
+    auto first = std::make_unique<SingleInstance>(name);
+    ASSERT_TRUE(first->isFirst());
+    int reopened = 0;
+    QStringList arrived;
+    QObject::connect(first.get(), &SingleInstance::reopened, [&] { ++reopened; });
+    QObject::connect(first.get(), &SingleInstance::linksArrived, [&](const QStringList &links) { arrived += links; });
+
+    const SingleInstance second(name);
+    ASSERT_FALSE(second.isFirst());
+    EXPECT_TRUE(second.handOver({}));
+    EXPECT_TRUE(second.handOver({"tavione://open/server?a=1", "https://example.org/%0A"}));
+    waitUntil([&] { return reopened == 1 && arrived.size() == 2; });
+    EXPECT_EQ(arrived, QStringList({"tavione://open/server?a=1", "https://example.org/%0A"}));
+
+    first.reset();
+    EXPECT_TRUE(SingleInstance(name).isFirst());
+}
+
+TEST(Desktop, OpensOnlyPagesAndItsOwnLinks)
+{
+    TestWorld world;
+    world.desktop.ownSchemes = {"tavione"};
+    const QStringList good{"https://example.org/a?b=c", "HTTP://example.org", "tavione://open"};
+    const QStringList bad{"",
+                          "web_site_url",
+                          "https://",
+                          "https:/etc/passwd",
+                          "file:///etc/passwd",
+                          "smb://host/x",
+                          "javascript:alert(1)"};
+    for (const auto &link : good)
+        EXPECT_TRUE(world.desktop.open(link)) << link.toStdString();
+    for (const auto &link : bad)
+        EXPECT_FALSE(world.desktop.open(link)) << link.toStdString();
+    EXPECT_EQ(world.desktop.opened.size(), good.size());
+}
+
+/// What QCoreApplication::quit() does while the loop runs.
+static void askToQuit()
+{
+    QEvent quit(QEvent::Quit);
+    QCoreApplication::sendEvent(qApp, &quit);
+}
+
+TEST(Quitting, EndsOnlyWhenTheDecisionSaysSo)
+{
+    TestWorld world;
+    auto &quitting = Quitting::shared();
+    int decided = 0;
+    QObject::connect(&quitting, &Quitting::decided, [&] { ++decided; });
+    bool mayEnd = false;
+    quitting.decision = [&]() -> Task<bool> {
+        co_await sleep(5s);
+        co_return mayEnd;
+    };
+    askToQuit();
+    world.advance(5s);
+    EXPECT_EQ(decided, 0);
+
+    mayEnd = true;
+    askToQuit();
+    world.advance(4.9s);
+    EXPECT_EQ(decided, 0);
+    world.advance(0.1s);
+    EXPECT_EQ(decided, 1);
+}
+
+TEST(Quitting, TerminationCountsAsSessionEndForHalfAMinute)
+{
+    TestWorld world;
+    auto &quitting = Quitting::shared();
+    int decided = 0;
+    QObject::connect(&quitting, &Quitting::decided, [&] { ++decided; });
+    EXPECT_FALSE(quitting.isSessionEnding());
+    raise(SIGTERM);
+    waitUntil([&] { return decided == 1; });
+    EXPECT_TRUE(quitting.isSessionEnding());
+    world.advance(20s);
+    raise(SIGTERM);
+    waitUntil([&] { return decided == 2; });
+    world.advance(29s);
+    EXPECT_TRUE(quitting.isSessionEnding());
+    world.advance(1s);
+    EXPECT_FALSE(quitting.isSessionEnding());
+}
+
+TEST(DesktopWindow, RemembersItsFrameUnlessTheScreenIsGone)
+{
+    TestWorld world;
+    QQmlEngine engine;
+    const WindowForm form{.title = "Main", .size = {400, 300}, .resizable = true, .frameName = "Frame"};
+    const QRect free = QGuiApplication::primaryScreen()->availableGeometry();
+    const auto frameAfter = [&](std::optional<QRect> moved) {
+        DesktopWindow window(engine, form);
+        window.present();
+        settle();
+        const QRect frame = window.geometry();
+        if (moved)
+            window.setGeometry(*moved);
+        return frame;
+    };
+    const QRect first = frameAfter(QRect(20, 30, 500, 350));
+    EXPECT_EQ(first.size(), form.size);
+    EXPECT_LE((first.center() - free.center()).manhattanLength(), 2);
+    EXPECT_EQ(frameAfter(QRect(9000, 9000, 500, 350)), QRect(20, 30, 500, 350));
+    EXPECT_TRUE(free.contains(frameAfter({})));
+}
+
+TEST(DesktopWindow, RefusesToCloseWhenNotClosable)
+{
+    TestWorld world;
+    QQmlEngine engine;
+    for (const bool closable : {true, false}) {
+        DesktopWindow window(engine, {.size = {200, 100}, .closable = closable});
+        bool closed = false;
+        QObject::connect(&window, &DesktopWindow::closed, [&] { closed = true; });
+        window.present();
+        window.close();
+        EXPECT_EQ(closed, closable);
+        EXPECT_EQ(window.isVisible(), !closable);
+    }
+}
+
+TEST(PanelWindow, StandsBesideTheIconAndInsideTheFreeArea)
+{
+    const QRect free(0, 30, 1000, 770);
+    const QSize size(320, 480);
+    const struct {
+        QPoint icon;
+        QPoint corner;
+    } cases[]{
+        {{900, 15}, {672, 38}}, // bar at the top
+        {{500, 815}, {341, 312}}, // bar at the bottom
+        {{5, 400}, {8, 161}}, // bar at the left
+    };
+    for (const auto &[icon, corner] : cases)
+        EXPECT_EQ(PanelWindow::place(size, icon, free), QRect(corner, size));
+    EXPECT_EQ(PanelWindow::place({2000, 900}, {5, 5}, free).topLeft(), QPoint(8, 38));
+}
+
+TEST(PanelWindow, ClosesWithTheFocusAndStaysClosedForThatClick)
+{
+    TestWorld world;
+    QQmlEngine engine;
+    PanelWindow panel(engine);
+    panel.resize(320, 480);
+    panel.toggle({});
+    waitUntil([&] { return panel.isActive(); });
+
+    QWindow sheet;
+    sheet.setTransientParent(&panel);
+    sheet.show();
+    sheet.requestActivate();
+    waitUntil([&] { return sheet.isActive(); });
+    EXPECT_TRUE(panel.isVisible());
+
+    QWindow other;
+    other.show();
+    other.requestActivate();
+    waitUntil([&] { return !panel.isVisible(); });
+    panel.toggle({});
+    EXPECT_FALSE(panel.isVisible());
+    world.advance(1s);
+    panel.toggle({});
+    EXPECT_TRUE(panel.isVisible());
+}
