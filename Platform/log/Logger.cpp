@@ -48,7 +48,7 @@ void Logger::setSubsystem(const QString &subsystem)
     if (isJournalOurErrorOutput())
         qInstallMessageHandler(writeToJournal);
     else
-        qSetMessagePattern(QStringLiteral("%{time HH:mm:ss.zzz} %{type} %{category}: %{message}"));
+        qSetMessagePattern("%{time HH:mm:ss.zzz} %{type} %{category}: %{message}");
 }
 
 void Logger::print(QtMsgType level, const QString &line) const

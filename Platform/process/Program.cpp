@@ -20,7 +20,7 @@ QJsonObject objectIn(const QString &path)
 QString threeNumbers(const QString &version)
 {
     const auto number = QVersionNumber::fromString(version);
-    return QStringLiteral("%1.%2.%3").arg(number.majorVersion()).arg(number.minorVersion()).arg(number.microVersion());
+    return QString("%1.%2.%3").arg(number.majorVersion()).arg(number.minorVersion()).arg(number.microVersion());
 }
 
 QString nameOfMachine()
@@ -42,18 +42,18 @@ Program::Program()
       computerName(QSysInfo::machineHostName()),
       preferredLanguages(QLocale::system().uiLanguages())
 {
-    const auto facts = objectIn(QStringLiteral(":/program.json"));
-    version = facts[QStringLiteral("version")].toString();
-    build = facts[QStringLiteral("build")].toString();
+    const auto facts = objectIn(":/program.json");
+    version = facts["version"].toString();
+    build = facts["build"].toString();
 
-    const auto brand = facts[QStringLiteral("brand")].toObject();
-    const auto identifiers = brand[QStringLiteral("Identifiers")].toObject();
-    identifier =
-        identifiers[QCoreApplication::applicationName()].toString(identifiers[QStringLiteral("TAVIONE")].toString());
+    const auto brand = facts["brand"].toObject();
+    const auto extension = brand["Extensions"][QCoreApplication::applicationName()];
+    isExtension = extension.isString();
+    identifier = extension.toString(brand["Identifier"].toString());
 
-    settings = brand[QStringLiteral("Settings")].toObject();
-    const auto deployed = objectIn(qEnvironmentVariable(
-        "BRAND_SETTINGS", QStringLiteral("/etc/%1/settings.json").arg(facts[QStringLiteral("name")].toString())));
+    settings = brand["Settings"].toObject();
+    const auto deployed = objectIn(
+        qEnvironmentVariable("BRAND_SETTINGS", QString("/etc/%1/settings.json").arg(facts["name"].toString())));
     for (auto setting = deployed.begin(); setting != deployed.end(); ++setting)
         settings.insert(setting.key(), setting.value());
 }

@@ -13,6 +13,8 @@ struct Program {
     QJsonObject settings;
     /// "com.tavione.vpn"; each program of the brand has its own.
     QString identifier;
+    /// Whether this is one of the small programs that the application brings along.
+    bool isExtension;
     QString version;
     QString build;
 

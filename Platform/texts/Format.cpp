@@ -38,8 +38,7 @@ QString padded(const QString &text, const Shape &shape)
     if (!shape.flags.contains(u'0'))
         return text.rightJustified(shape.width);
     const bool isNegative = text.startsWith(u'-');
-    return (isNegative ? QStringLiteral("-") : QString())
-        + text.mid(isNegative).rightJustified(shape.width - isNegative, u'0');
+    return (isNegative ? "-" : QString()) + text.mid(isNegative).rightJustified(shape.width - isNegative, u'0');
 }
 
 } // namespace
@@ -47,7 +46,7 @@ QString padded(const QString &text, const Shape &shape)
 QString formatted(QStringView format, std::span<const FormatArgument> arguments, const QString &language)
 {
     static const QRegularExpression place(
-        QStringLiteral("%(?:%|(?:(\\d{1,2})\\$)?([-0]*)(\\d{0,3})(?:\\.(\\d{1,2}))?(?:hh?|ll?|q|z)?([@sdiufg]))"));
+        "%(?:%|(?:(\\d{1,2})\\$)?([-0]*)(\\d{0,3})(?:\\.(\\d{1,2}))?(?:hh?|ll?|q|z)?([@sdiufg]))");
     QString result;
     qsizetype done = 0;
     size_t next = 0;

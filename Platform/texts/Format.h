@@ -3,13 +3,13 @@
 /// What a format's place is filled with: a text, a whole number or a floating one.
 class FormatArgument {
 public:
-    FormatArgument(bool value) : value_(QString(value ? QStringLiteral("true") : QStringLiteral("false"))) {}
+    FormatArgument(bool value) : value_(QString(value ? "true" : "false")) {}
     FormatArgument(std::integral auto value) : value_(qint64(value)) {}
     FormatArgument(std::floating_point auto value) : value_(double(value)) {}
     FormatArgument(const char *value) : value_(QString::fromUtf8(value)) {}
     FormatArgument(QString value) : value_(std::move(value)) {}
     FormatArgument(const QByteArray &value) : value_(QString::fromUtf8(value)) {}
-    FormatArgument(const QStringList &value) : value_(value.join(QStringLiteral(", "))) {}
+    FormatArgument(const QStringList &value) : value_(value.join(", ")) {}
     FormatArgument(const std::exception_ptr &error);
 
     using Value = std::variant<QString, qint64, double>;

@@ -49,10 +49,8 @@ void Texts::offerTo(QJSEngine &engine)
     const auto offer = [&](const QString &name, const QString &function) {
         engine.globalObject().setProperty(name, engine.evaluate(function).call({texts}));
     };
-    offer(QStringLiteral("localized"),
-          QStringLiteral("(texts => (key, ...values) => texts.language && texts.text(key, values))"));
-    offer(QStringLiteral("localizedCount"),
-          QStringLiteral("(texts => (key, count) => texts.language && texts.count(key, count))"));
+    offer("localized", "(texts => (key, ...values) => texts.language && texts.text(key, values))");
+    offer("localizedCount", "(texts => (key, count) => texts.language && texts.count(key, count))");
 }
 
 #include "MarkupTexts.moc"

@@ -12,8 +12,7 @@ QString pluralForm(qint64 count, const QString &language)
     const std::unique_ptr<icu::PluralRules> rules(
         icu::PluralRules::forLocale(icu::Locale::forLanguageTag(language.toStdString(), status), status));
     std::string form;
-    return U_FAILURE(status) ? QStringLiteral("other")
-                             : QString::fromStdString(rules->select(double(count)).toUTF8String(form));
+    return U_FAILURE(status) ? "other" : QString::fromStdString(rules->select(double(count)).toUTF8String(form));
 }
 
 } // namespace
@@ -25,7 +24,7 @@ Texts &Texts::shared()
 
 QString Texts::text(const QString &key) const
 {
-    for (const auto &tried : {language.get(), QStringLiteral("en")}) {
+    for (const auto &tried : {language.get(), QString("en")}) {
         const auto &known = table(tried);
         if (const auto found = known.constFind(key); found != known.cend())
             return *found;
@@ -35,9 +34,9 @@ QString Texts::text(const QString &key) const
 
 QString Texts::text(const QString &key, qint64 count) const
 {
-    for (const auto &tried : {language.get(), QStringLiteral("en")}) {
+    for (const auto &tried : {language.get(), QString("en")}) {
         const auto &known = table(tried);
-        for (const auto &form : {pluralForm(count, tried), QStringLiteral("other")}) {
+        for (const auto &form : {pluralForm(count, tried), QString("other")}) {
             if (const auto found = known.constFind(key + u'[' + form + u']'); found != known.cend())
                 return *found;
         }
@@ -49,7 +48,7 @@ const Texts::Table &Texts::table(const QString &language) const
 {
     auto known = tables_.find(language);
     if (known == tables_.end()) {
-        QFile file(folder_ + u'/' + language.section(u'-', 0, 0) + QStringLiteral(".properties"));
+        QFile file(folder_ + u'/' + language.section(u'-', 0, 0) + ".properties");
         known = tables_.insert(language, file.open(QIODevice::ReadOnly) ? read(file.readAll()) : Table());
     }
     return *known;
@@ -61,8 +60,7 @@ Texts::Table Texts::read(const QByteArray &lines)
     for (const auto &line : QString::fromUtf8(lines).split(u'\n')) {
         const auto equals = line.indexOf(u'=');
         if (equals > 0 && !line.startsWith(u'#'))
-            table.insert(line.first(equals).trimmed(),
-                         line.sliced(equals + 1).trimmed().replace(QStringLiteral("\\n"), QStringLiteral("\n")));
+            table.insert(line.first(equals).trimmed(), line.sliced(equals + 1).trimmed().replace("\\n", "\n"));
     }
     return table;
 }

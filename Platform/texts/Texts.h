@@ -11,11 +11,11 @@ class Texts {
 public:
     using Table = QHash<QString, QString>;
 
-    explicit Texts(QString folder = QStringLiteral(":/texts")) : folder_(std::move(folder)) {}
+    explicit Texts(QString folder = ":/texts") : folder_(std::move(folder)) {}
     static Texts &shared();
 
     /// What is shown follows this. The person's choice is LocalizationManager's, which sets it.
-    Published<QString> language{QStringLiteral("en")};
+    Published<QString> language{"en"};
 
     QString text(const QString &key) const;
     /// The form of the text that the language uses with this number.

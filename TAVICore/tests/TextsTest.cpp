@@ -4,7 +4,7 @@
 
 namespace {
 
-const QDir sources(QFileInfo(QStringLiteral(__FILE__)).dir().filePath(QStringLiteral("../..")));
+const QDir sources(QFileInfo(QStringLiteral(__FILE__)).dir().filePath("../.."));
 
 QByteArray contentOf(const QString &path)
 {
@@ -16,9 +16,9 @@ QByteArray contentOf(const QString &path)
 /// The places of a text, "%@ %d", in the order of the arguments.
 QString placesOf(const QString &text)
 {
-    static const QRegularExpression place(QStringLiteral("%(?!%)(?:\\d+\\$)?[^@a-z]*l*[@a-z]"));
+    static const QRegularExpression place("%(?!%)(?:\\d+\\$)?[^@a-z]*l*[@a-z]");
     QStringList places;
-    for (auto matches = place.globalMatch(QString(text).remove(QStringLiteral("%%"))); matches.hasNext();)
+    for (auto matches = place.globalMatch(QString(text).remove("%%")); matches.hasNext();)
         places << matches.next().captured();
     places.sort();
     return places.join(u' ');
@@ -29,19 +29,18 @@ QString placesOf(const QString &text)
 TEST(TextsTest, EnglishHasEveryTextThatTheCodeUses)
 {
     static const QRegularExpression use(
-        QStringLiteral("\\b(?:localized|localizedCount|textKey)\\(\\s*(?:QStringLiteral\\(\\s*)?[\"']([^\"']+)[\"']"));
-    const auto english = Texts::read(contentOf(sources.filePath(QStringLiteral("Texts/en.properties"))));
+        "\\b(?:localized|localizedCount|textKey)\\(\\s*(?:QStringLiteral\\(\\s*)?[\"']([^\"']+)[\"']");
+    const auto english = Texts::read(contentOf(sources.filePath("Texts/en.properties")));
     for (const auto &module : sources.entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
-        if (module == QStringLiteral("build") || module == QStringLiteral("Platform"))
+        if (module == "build" || module == "Platform")
             continue;
-        QDirIterator files(sources.filePath(module),
-                           {QStringLiteral("*.cpp"), QStringLiteral("*.h"), QStringLiteral("*.qml")}, QDir::Files,
+        QDirIterator files(sources.filePath(module), {"*.cpp", "*.h", "*.qml"}, QDir::Files,
                            QDirIterator::Subdirectories);
         while (files.hasNext()) {
             const QString file = files.next();
             for (auto uses = use.globalMatch(QString::fromUtf8(contentOf(file))); uses.hasNext();) {
                 const QString key = uses.next().captured(1);
-                EXPECT_TRUE(english.contains(key) || english.contains(key + QStringLiteral("[other]")))
+                EXPECT_TRUE(english.contains(key) || english.contains(key + "[other]"))
                     << qPrintable(file) << " uses the text \"" << qPrintable(key)
                     << "\", which Texts/en.properties lacks";
             }
@@ -51,9 +50,9 @@ TEST(TextsTest, EnglishHasEveryTextThatTheCodeUses)
 
 TEST(TextsTest, TablesHaveEachTextOnceAndTheSameArgumentsAsEnglish)
 {
-    const QDir folder(sources.filePath(QStringLiteral("Texts")));
-    const auto english = Texts::read(contentOf(folder.filePath(QStringLiteral("en.properties"))));
-    for (const auto &name : folder.entryList({QStringLiteral("*.properties")})) {
+    const QDir folder(sources.filePath("Texts"));
+    const auto english = Texts::read(contentOf(folder.filePath("en.properties")));
+    for (const auto &name : folder.entryList({"*.properties"})) {
         const auto content = contentOf(folder.filePath(name));
         QSet<QByteArray> seen;
         for (const auto &line : content.split('\n')) {

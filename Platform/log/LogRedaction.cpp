@@ -1,0 +1,25 @@
+#include "Platform/log/LogRedaction.h"
+
+QString LogRedaction::uri(const QString &text)
+{
+    if (text.isEmpty())
+        return "<empty>";
+    static const QRegularExpression link("^([^/?#]*?://)([^/?#]*)@([^?]*)",
+                                         QRegularExpression::DotMatchesEverythingOption);
+    const auto match = link.match(text);
+    if (!match.hasMatch())
+        return QString("<%1 chars, not a URI>").arg(text.size());
+    const QString user = match.captured(2).section(':', 0, 0);
+    return match.captured(1) + (user.isEmpty() ? "?" : user) + ":***@" + match.captured(3)
+        + QString(" (%1 chars)").arg(text.size());
+}
+
+QString LogRedaction::secrets(QString text)
+{
+    // A password that holds an "@" itself goes to the last one before the host, one with a "/" to the first.
+    static const QRegularExpression password(R"(([A-Za-z][A-Za-z0-9+.\-]*://[^\s:@/]*):(?:[^\s/?#]*|[^\s@]*)@)");
+    static const QRegularExpression query(R"(([A-Za-z][A-Za-z0-9+.\-]*://[^\s?"]*\?)[^\s"]+)");
+    static const QRegularExpression word(R"RE(((?:password|passwd|secret|token|key|psk)"?\s*[=:]\s*)("[^"]*"|\S+))RE",
+                                         QRegularExpression::CaseInsensitiveOption);
+    return text.replace(password, "\\1:***@").replace(query, "\\1***").replace(word, "\\1***");
+}

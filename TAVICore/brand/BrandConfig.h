@@ -1,0 +1,47 @@
+#pragma once
+
+#include <QUrl>
+
+class QJsonObject;
+
+/// How people of a brand sign in: in the service's own ways, with a partner's token, or with a code.
+enum class BrandAuthMode { tavi, partnerToken, code };
+
+/// What makes a brand of the product, the same in all its programs. Read from Program::settings, under the
+/// names in BrandConfig.cpp; what is missing or unusable there has the value given here.
+struct BrandConfig {
+    explicit BrandConfig(const QJsonObject &settings);
+    static const BrandConfig &current();
+
+    QString code = "tavi";
+    QString appGroup = "group.com.tavione.vpn";
+    QString zuriruBundleID = "com.tavione.vpn.zuriru";
+    QString keychainSharedAuth = "com.tavione.shared.auth";
+    QString teamID = "TAVIONE001";
+    QString vpnProfileName = "TaviLink";
+    QString urlScheme = "tavione";
+    QString urlSchemeApp = "tavi-vpn";
+
+    /// A brand without a service of its own has no more than this name, which never resolves.
+    static constexpr auto defaultAPIBaseURL = "https://api.tavione.invalid/api/mobile";
+    QString apiBaseURL = defaultAPIBaseURL;
+    QStringList apiFallbackHosts;
+    QString partnerBaseURL;
+    /// Sent to the service with each request; see stampAppBundle().
+    QString appBundleID;
+
+    BrandAuthMode authMode = BrandAuthMode::tavi;
+    bool serviceChannelEnabled = true;
+    bool qrEnabled = true;
+    bool aiChatEnabled = true;
+    bool telemetryEnabled = true;
+
+    /// Pages on the web, always https; empty where the brand has none.
+    QUrl accountDeletionURL, termsURL, privacyURL, supportURL, cabinetURL, telegramURL;
+
+    QString keychainSharedAuthGroup() const { return teamID + "." + keychainSharedAuth; }
+    /// The name of our server in the system's VPN settings.
+    QString vpnServerLabel() const { return code == "tavi" ? "TAVI VPN location" : vpnProfileName; }
+    /// Whether a VPN profile or server of this name is ours.
+    static bool isOwnServerLabel(const QString &label);
+};

@@ -1,0 +1,88 @@
+#include "TAVICore/events/ClientEventQueue.h"
+
+#include "Platform/files/Files.h"
+#include "Platform/json/Json.h"
+#include "Platform/process/Program.h"
+#include "Platform/world/World.h"
+#include "TAVICore/brand/BrandConfig.h"
+#include "TAVICore/log/AppLogger.h"
+
+static constexpr auto mostEvents = 1000;
+
+static QString storeFile()
+{
+    return Files::shared().library() + "/client-events.json";
+}
+
+void ClientEventQueue::Event::fields(JsonFields &json)
+{
+    json.members("event, reason, cred, state, result, detail, clientTs, clientElapsedMs, sessionId, build, seriesId",
+                 event, reason, cred, state, result, detail, clientTs, clientElapsedMs, sessionId, build, seriesId);
+    std::optional<QString> contextJSON;
+    if (!context.isEmpty())
+        contextJSON = QString::fromUtf8(printJson(context));
+    json("contextJSON", contextJSON);
+    if (json.isReading() && contextJSON)
+        context = tryDecode<QJsonObject>(contextJSON->toUtf8()).value_or(QJsonObject());
+}
+
+ClientEventQueue::ClientEventQueue() : sessionId_(QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper())
+{
+    if (const auto stored = Files::read(storeFile()))
+        events_ = tryDecode<QList<Event>>(*stored).value_or(QList<Event>());
+}
+
+ClientEventQueue &ClientEventQueue::shared()
+{
+    return World::shared<ClientEventQueue>();
+}
+
+void ClientEventQueue::track(Event event)
+{
+    if (!BrandConfig::current().telemetryEnabled)
+        return;
+    auto &clock = Clock::shared();
+    if (!event.clientTs)
+        event.clientTs = qRound64(clock.now() * 1000);
+    event.clientElapsedMs = int((clock.uptime() - start_) * 1000);
+    event.sessionId = sessionId_;
+    event.build = Program::shared().build;
+    event.seriesId = seriesId;
+    events_ << std::move(event);
+    if (events_.size() > mostEvents) {
+        events_.removeFirst();
+        ++gone_;
+    }
+    if (!std::exchange(isUnsaved_, true))
+        saving_ = clock.after(1s, [this] { persistNow(); });
+    tasks_.start([this] { return flush(); });
+}
+
+Task<> ClientEventQueue::flush()
+{
+    if (isUploading_ || !upload)
+        co_return;
+    isUploading_ = true;
+    const auto done = qScopeGuard([this] { isUploading_ = false; });
+    while (!events_.isEmpty()) {
+        const qint64 end = gone_ + events_.size();
+        try {
+            co_await upload(events_);
+        } catch (const std::exception &error) {
+            AppLogger::app.info("Client events wait for a better moment: %s", error.what());
+            co_return;
+        }
+        const auto taken = std::max<qint64>(end - gone_, 0);
+        events_.remove(0, taken);
+        gone_ += taken;
+        persistNow();
+    }
+}
+
+void ClientEventQueue::persistNow()
+{
+    isUnsaved_ = false;
+    saving_.stop();
+    if (!Files::replace(storeFile(), encode(events_)))
+        AppLogger::app.error("Client events could not be stored");
+}
