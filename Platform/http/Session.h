@@ -24,12 +24,10 @@ struct SessionOptions {
     TLSVersion highestTLS = TLSVersion::v13;
     TrustDelegate trust;
     Route route = Route::System;
-    /// Keeps no cookies from one request to the next. Others keep them as long as they live.
-    bool ephemeral = false;
 };
 
-/// Sends HTTP requests and keeps their connections for the next ones. Redirects are followed, without
-/// the identity headers where they lead to another host.
+/// Sends HTTP requests, and keeps their connections for the next ones but nothing else: no cookies, no
+/// cache, no passwords. Redirects are followed; what tells who asks never reaches another host.
 ///
 ///     const auto response = co_await session.send({.url = "https://api.example/v1/profile"});
 class Session {
@@ -51,12 +49,9 @@ public:
     /// Takes no further request; those under way fail as cancelled.
     void invalidateAndCancel();
 
-    const SessionOptions &options() const { return options_; }
-
 private:
-    class Transfers;
+    struct Transfers;
 
-    SessionOptions options_;
     std::shared_ptr<Transfers> transfers_;
     std::unique_ptr<Session> twin_;
 };

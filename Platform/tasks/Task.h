@@ -106,8 +106,8 @@ public:
     /// The result of a task that is done, or its exception.
     T result() const
     {
-        if (state_->error())
-            std::rethrow_exception(state_->error());
+        if (const auto error = state_->takeNotice())
+            std::rethrow_exception(error);
         return state_->get();
     }
 

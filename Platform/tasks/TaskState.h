@@ -35,6 +35,12 @@ public:
     void cancel();
     bool isCancelled() const { return cancelled_; }
     bool hasBegun() const { return begun_; }
+    /// The error, which from now on somebody has seen.
+    std::exception_ptr takeNotice()
+    {
+        observed_ = true;
+        return error();
+    }
 
     /// Queues the first step for a later turn of the loop.
     void start();

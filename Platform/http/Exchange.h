@@ -1,0 +1,61 @@
+#pragma once
+
+#include "Platform/http/CurlLoop.h"
+#include "Platform/http/Session.h"
+#include "Platform/tasks/Promise.h"
+
+#include <openssl/x509.h>
+
+/// Where to find the server of a request: the addresses of its host, and the interface to take, if any.
+struct Way {
+    QList<QHostAddress> addresses;
+    QString interface;
+};
+
+/// One request on its way, and the answer as it arrives. Redirects are answers here. The transfer ends
+/// with the exchange.
+class Exchange {
+public:
+    Exchange(std::shared_ptr<CurlLoop> loop, const SessionOptions &options, Request request, const Way &way);
+    Exchange(const Exchange &) = delete;
+    ~Exchange();
+
+    const Promise<Response> &answer() const { return answer_; }
+    /// Where the answer sends the request on to, if it does.
+    QString redirect() const;
+
+private:
+    void describeRequest();
+    void describeSecurity();
+    void describeWay(const Way &way);
+    void watchSilence(Seconds rest);
+    void noteSign() { lastSign_ = Clock::shared().uptime(); }
+
+    static size_t headArrived(char *, size_t, size_t length, void *exchange);
+    static size_t bodyArrived(char *bytes, size_t, size_t length, void *exchange);
+    static size_t giveBody(char *buffer, size_t, size_t length, void *exchange);
+    static int rewindBody(void *exchange, curl_off_t offset, int);
+    static CURLcode prepareTLS(CURL *, void *context, void *exchange);
+    static int judgeServer(X509_STORE_CTX *store, void *exchange);
+
+    bool trusts(const QList<QSslCertificate> &presented);
+    void end(CURLcode result);
+    Response response() const;
+    URLError errorFor(CURLcode result) const;
+
+    std::shared_ptr<CurlLoop> loop_;
+    const SessionOptions &options_;
+    const Request request_;
+    const QUrl url_;
+    CURL *transfer_ = curl_easy_init();
+    curl_slist *headers_ = nullptr;
+    curl_slist *way_ = nullptr;
+    std::array<char, CURL_ERROR_SIZE> errorText_{};
+    qsizetype sent_ = 0;
+    QByteArray body_;
+    std::optional<URLError> refusal_;
+    Promise<Response> answer_;
+    Seconds longestSilence_;
+    double lastSign_ = 0;
+    Timer silence_;
+};
