@@ -2,6 +2,10 @@
 
 // The headers that nearly every file needs, read once for the whole build.
 
+// std::stable_sort of this library uses what it calls deprecated.
+#pragma clang diagnostic push
+#pragma clang diagnostic ignored "-Wdeprecated-declarations"
+
 #include <QtCore>
 
 #include <algorithm>
@@ -22,3 +26,5 @@
 #include <utility>
 #include <variant>
 #include <vector>
+
+#pragma clang diagnostic pop

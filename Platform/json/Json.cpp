@@ -95,21 +95,21 @@ QJsonValue writeJson(const QDateTime &value, JsonDates dates)
     return value.toMSecsSinceEpoch() / 1000.0 - year2001;
 }
 
-bool JsonFields::has(const char *key) const
+bool JsonFields::has(QLatin1StringView key) const
 {
-    const auto value = object_.value(QLatin1StringView(key));
+    const auto value = object_.value(key);
     return !value.isUndefined() && !value.isNull();
 }
 
-QLatin1StringView JsonFields::nextName(const char *&names)
+QLatin1StringView JsonFields::next(const char *&keys)
 {
-    const char *begin = names;
-    while (*names && *names != ',')
-        ++names;
-    const QLatin1StringView name(begin, names);
-    while (*names == ',' || *names == ' ')
-        ++names;
-    return name;
+    const char *const begin = keys;
+    while (*keys && *keys != ',')
+        ++keys;
+    const QLatin1StringView first(begin, keys);
+    while (*keys == ',' || *keys == ' ')
+        ++keys;
+    return first;
 }
 
 QJsonValue parseJson(const QByteArray &text)

@@ -21,7 +21,7 @@
 ///     void Device::fields(JsonFields &json)
 ///     {
 ///         json("device_id", id);
-///         json.lenient("platform", platform);
+///         json.lenient(NAMED(platform, version));
 ///     }
 ///
 /// A field is a bool, an integer, a double, a QString, a QDateTime, an enumeration with texts, a record,
@@ -32,63 +32,32 @@ public:
     JsonFields(const QJsonObject &object, JsonReading &reading) : object_(object), reading_(&reading) {}
     explicit JsonFields(JsonDates dates) : dates_(dates) {}
 
-    /// Must be there, unless it is an std::optional.
-    template <class T> void operator()(const char *key, T &field) { take(QLatin1StringView(key), field); }
+    /// Must be there, unless they are std::optional.
+    template <class... T> void operator()(const char *keys, T &...fields) { (take(next(keys), fields), ...); }
 
-    /// Keeps its value when the key is absent or null.
-    template <class T> void defaulted(const char *key, T &field)
+    /// Keep their values when they are absent or null.
+    template <class... T> void defaulted(const char *keys, T &...fields) { (takeIfAny(next(keys), fields), ...); }
+
+    /// Keep their values when they are absent, null or malformed. Says whether all were read.
+    template <class... T> bool lenient(const char *keys, T &...fields)
     {
-        if (!isReading() || has(key))
-            take(QLatin1StringView(key), field);
+        bool all = true;
+        ((all &= takeAlone(next(keys), fields)), ...);
+        return all;
     }
 
-    /// Keeps its value when the key is absent, null or malformed. Says whether it took a new one.
-    template <class T> bool lenient(const char *key, T &field)
+    /// Lenient lists or maps that drop their malformed entries one by one. Gives the number of these.
+    template <class... T> qsizetype lenientEntries(const char *keys, T &...fields)
     {
-        if (!isReading())
-            take(QLatin1StringView(key), field);
-        T value{};
-        if (!readAlone(key, value))
-            return false;
-        field = std::move(value);
-        return true;
-    }
-
-    /// A lenient list or map that drops its malformed entries one by one. Gives their number.
-    template <class T> qsizetype lenientEntries(const char *key, QList<T> &list)
-    {
-        if (!isReading())
-            take(QLatin1StringView(key), list);
-        QList<JsonEntry<T>> entries;
-        if (!readAlone(key, entries))
-            return 0;
-        list.clear();
-        for (auto &entry : entries) {
-            if (entry.value)
-                list << std::move(*entry.value);
-        }
-        return entries.size() - list.size();
-    }
-    template <class T> void lenientEntries(const char *key, QMap<QString, T> &map)
-    {
-        if (!isReading())
-            take(QLatin1StringView(key), map);
-        QMap<QString, JsonEntry<T>> entries;
-        if (!readAlone(key, entries))
-            return;
-        map.clear();
-        for (auto entry = entries.begin(); entry != entries.end(); ++entry) {
-            if (entry->value)
-                map.insert(entry.key(), std::move(*entry->value));
-        }
+        qsizetype dropped = 0;
+        ((dropped += takeEntries(next(keys), fields)), ...);
+        return dropped;
     }
 
     /// For the few records that do more than take their fields as they come.
     bool isReading() const { return reading_; }
 
-    /// For JSON_FIELDS: the names as they stand in the source.
-    template <class... T> void members(const char *names, T &...fields) { (take(nextName(names), fields), ...); }
-
+    // For the codec.
     bool isWhole() const { return whole_; }
     const QJsonObject &written() const { return object_; }
 
@@ -100,16 +69,66 @@ private:
         else if (whole_ && !readJson(object_.value(key), field, *reading_))
             whole_ = reading_->failIn("." + key);
     }
+
+    template <class T> void takeIfAny(QLatin1StringView key, T &field)
+    {
+        if (!isReading() || has(key))
+            take(key, field);
+    }
+
+    template <class T> bool takeAlone(QLatin1StringView key, T &field)
+    {
+        if (!isReading())
+            take(key, field);
+        T value{};
+        if (!readAlone(key, value))
+            return false;
+        field = std::move(value);
+        return true;
+    }
+
+    template <class T> qsizetype takeEntries(QLatin1StringView key, QList<T> &list)
+    {
+        if (!isReading())
+            take(key, list);
+        QList<JsonEntry<T>> entries;
+        if (!readAlone(key, entries))
+            return 0;
+        list.clear();
+        for (auto &entry : entries) {
+            if (entry.value)
+                list << std::move(*entry.value);
+        }
+        return entries.size() - list.size();
+    }
+
+    template <class T> qsizetype takeEntries(QLatin1StringView key, QMap<QString, T> &map)
+    {
+        if (!isReading())
+            take(key, map);
+        QMap<QString, JsonEntry<T>> entries;
+        if (!readAlone(key, entries))
+            return 0;
+        map.clear();
+        for (auto entry = entries.begin(); entry != entries.end(); ++entry) {
+            if (entry->value)
+                map.insert(entry.key(), std::move(*entry->value));
+        }
+        return entries.size() - map.size();
+    }
+
     /// Reads a value whose faults harm nothing else. False when there is none, and when writing.
-    template <class T> bool readAlone(const char *key, T &value) const
+    template <class T> bool readAlone(QLatin1StringView key, T &value) const
     {
         if (!isReading() || !has(key))
             return false;
         JsonReading alone{reading_->dates};
-        return readJson(object_.value(QLatin1StringView(key)), value, alone);
+        return readJson(object_.value(key), value, alone);
     }
-    bool has(const char *key) const;
-    static QLatin1StringView nextName(const char *&names);
+
+    bool has(QLatin1StringView key) const;
+    /// The first of several keys with commas between them, which is taken off.
+    static QLatin1StringView next(const char *&keys);
 
     QJsonObject object_;
     JsonReading *reading_ = nullptr;
@@ -117,10 +136,13 @@ private:
     bool whole_ = true;
 };
 
+/// Members whose names are their keys.
+#define NAMED(...) #__VA_ARGS__, __VA_ARGS__
+
 #define JSON_FIELDS(Record, ...)                                                                                       \
     void Record::fields(JsonFields &json)                                                                              \
     {                                                                                                                  \
-        json.members(#__VA_ARGS__, __VA_ARGS__);                                                                       \
+        json(NAMED(__VA_ARGS__));                                                                                      \
     }
 
 template <class T>

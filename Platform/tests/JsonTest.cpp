@@ -37,14 +37,13 @@ struct Thing {
 
 void Thing::fields(JsonFields &json)
 {
-    json.members("on, count, ratio, made, colour", on, count, ratio, made, colour);
+    json(NAMED(on, count, ratio, made, colour));
     json.defaulted("port", port);
     json.lenient("names", names);
     json.lenientEntries("parts", parts);
     json.lenientEntries("by_name", byName);
-    json.defaulted("texts", texts);
     json("main", main);
-    json.defaulted("free", free);
+    json.defaulted(NAMED(texts, free));
 }
 
 std::string errorOf(const std::function<void()> &reading)
