@@ -1,5 +1,6 @@
 #include "TAVIUIKit/UIKit.h"
 
+#include "TAVIUIKit/surfaces/ShadowPicture.h"
 #include "TAVIUIKit/text/SymbolPicture.h"
 #include "TAVIUIKit/theme/Theme.h"
 
@@ -19,4 +20,5 @@ void installUIKit(QQmlEngine &engine)
     Q_UNUSED(registered)
     engine.addImportPath("qrc:/qml");
     engine.addImageProvider("symbol", new SymbolPicture);
+    engine.addImageProvider("shadow", new ShadowPicture);
 }

@@ -1,0 +1,50 @@
+import QtQuick
+import TAVIUIKit
+
+Rectangle {
+    width: 520
+    height: form.implicitHeight
+    color: Theme.appBackgroundTop
+
+    GroupedForm {
+        id: form
+        anchors.fill: parent
+
+        FormSection {
+            header: "Connection"
+            footer: "Connects by itself when the application starts."
+            FormRow { text: "Protocol"; value: "TrustZuriru" }
+            ActionRow { text: "Update server lists"; symbol: "arrow.triangle.2.circlepath" }
+            ActionRow { text: "Update server lists"; symbol: "arrow.triangle.2.circlepath"; busy: true }
+        }
+        FormSection {
+            header: "Permissions"
+            ActionRow { text: "VPN configuration"; symbol: "network.badge.shield.half.filled"; value: "Granted"; valueColor: Theme.positiveText }
+            ActionRow { text: "Notifications"; symbol: "bell.badge"; value: "Not allowed"; valueColor: Theme.errorAccent; focus: true }
+        }
+        FormSection {
+            ActionRow { text: "Language"; symbol: "globe"; value: "English"; mark: "chevron.right" }
+            ActionRow { text: "Legal"; symbol: "doc.text.fill"; mark: "chevron.right" }
+            ActionRow { text: "Help with connecting"; symbol: "questionmark.circle"; mark: "arrow.up.right" }
+            ActionRow { text: "Unavailable"; symbol: "bell.fill"; mark: "chevron.right"; enabled: false }
+        }
+        FormSection {
+            header: "Linked accounts"
+            footer: "Synchronising with the service"
+            footerBusy: true
+            FormRow {
+                text: "Google"; detail: "someone@example.com"; symbol: "g.circle.fill"; symbolColor: Theme.errorAccent
+                mark: "checkmark.circle.fill"; markColor: Theme.positiveText
+            }
+            FormRow {
+                text: "Email and password"; detail: "Not linked"; detailColor: Theme.warningAccent; symbol: "envelope.fill"
+                ActionButton { text: "Link"; size: 26 }
+            }
+            FormRow {
+                text: "A title that is so long that it needs a second line, as in some languages"
+                detail: "And a remark below it that needs more than one line as well, because it explains at length."
+                value: "Some value"
+            }
+        }
+    }
+}

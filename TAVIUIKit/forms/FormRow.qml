@@ -1,0 +1,112 @@
+import QtQuick
+import QtQuick.Layouts
+import QtQuick.Templates as T
+import TAVIUIKit
+
+/// A row of a FormSection: a title, and on its other side a value, a mark or controls. ActionRow can be pressed.
+T.AbstractButton {
+    id: row
+
+    /// A second, smaller line.
+    property string detail
+    property color detailColor: Theme.secondaryText
+    property string symbol
+    property color symbolColor: Theme.primaryText
+    /// Stands where the symbol would.
+    property alias leading: lead.data
+    property string value
+    property color valueColor: Theme.secondaryText
+    /// The symbol at the end: "chevron.right" opens something, "arrow.up.right" leaves the application.
+    property string mark
+    property color markColor: Theme.tertiaryText
+    property bool busy: false
+    property bool pressable: false
+    default property alias controls: controls.data
+
+    width: parent?.width ?? 0
+    implicitHeight: Math.max(44, implicitContentHeight + topPadding + bottomPadding)
+    leftPadding: 14
+    rightPadding: 14
+    topPadding: 9
+    bottomPadding: 9
+    focusPolicy: pressable ? Qt.StrongFocus : Qt.NoFocus
+    Accessible.role: pressable ? Accessible.Button : Accessible.StaticText
+    Accessible.description: [detail, value].filter(text => text).join(", ")
+    Keys.onReturnPressed: event => pressable ? click() : event.accepted = false
+    Keys.onEnterPressed: event => pressable ? click() : event.accepted = false
+
+    contentItem: RowLayout {
+        spacing: 12
+        opacity: row.enabled || row.busy ? 1 : 0.45
+
+        Item {
+            id: lead
+            visible: row.symbol || children.length > 1
+            implicitWidth: Math.max(22, childrenRect.width)
+            implicitHeight: childrenRect.height
+
+            Symbol {
+                anchors.horizontalCenter: parent.horizontalCenter
+                visible: row.symbol
+                name: row.symbol
+                size: 15
+                color: row.symbolColor
+            }
+        }
+        ColumnLayout {
+            spacing: 2
+
+            Label {
+                Layout.fillWidth: true
+                text: row.text
+            }
+            Label {
+                Layout.fillWidth: true
+                visible: text
+                text: row.detail
+                style: Label.Caption
+                color: row.detailColor
+            }
+        }
+        Label {
+            Layout.maximumWidth: row.availableWidth * 0.6
+            visible: text
+            text: row.value
+            color: row.valueColor
+            horizontalAlignment: Text.AlignRight
+        }
+        Row {
+            id: controls
+            spacing: 10
+            visible: children.length > 0
+        }
+        Spinner {
+            running: row.busy
+        }
+        Symbol {
+            visible: name
+            name: row.mark
+            size: 11
+            color: row.markColor
+        }
+    }
+    background: Item {
+        Hairline {
+            x: lead.visible ? row.leftPadding + lead.width + row.contentItem.spacing : row.leftPadding
+            width: parent.width - x - 1
+            visible: !row.Positioner.isFirstItem
+        }
+        Rectangle {
+            anchors { fill: parent; margins: 4 }
+            radius: 7
+            visible: row.pressable && (row.hovered || row.down)
+            color: Qt.alpha(Theme.primaryText, row.down ? 0.1 : 0.05)
+        }
+        Rectangle {
+            anchors { fill: parent; margins: 4 }
+            radius: 7
+            color: "transparent"
+            FocusRing { control: row; anchors.margins: 0; radius: 7 }
+        }
+    }
+}

@@ -1,0 +1,67 @@
+import QtQuick
+import TAVIUIKit
+
+/// Rows that belong together, with a heading above and a remark below. Rows may come, go and move at any time.
+Column {
+    id: section
+
+    property string header
+    /// What stands above the rows, when a mere text isn't enough.
+    property Component heading: Label {
+        leftPadding: 12
+        rightPadding: 12
+        text: section.header
+        style: Label.Headline
+        Accessible.role: Accessible.Heading
+    }
+    property string footer
+    property bool footerBusy: false
+    default property alias rows: rows.data
+
+    width: parent.width
+    spacing: 7
+
+    Loader {
+        width: parent.width
+        active: section.header
+        visible: active
+        sourceComponent: section.heading
+    }
+    Rectangle {
+        width: parent.width
+        height: rows.height
+        visible: rows.height > 0
+        radius: 11
+        color: Theme.dark ? "#0dffffff" : "#99ffffff"
+        border.color: Theme.dark ? "#12ffffff" : "#1a282e3c"
+
+        Column {
+            id: rows
+            width: parent.width
+            move: Transition {
+                NumberAnimation { property: "y"; duration: 250; easing.type: Easing.InOutQuad }
+            }
+            add: Transition {
+                NumberAnimation { property: "opacity"; from: 0; to: 1; duration: 250 }
+            }
+        }
+    }
+    Row {
+        x: 12
+        width: parent.width - 24
+        spacing: 6
+        visible: section.footer
+
+        Spinner {
+            id: spinner
+            running: section.footerBusy
+            size: 11
+        }
+        Label {
+            width: parent.width - (spinner.visible ? spinner.width + parent.spacing : 0)
+            text: section.footer
+            style: Label.Caption
+            color: Theme.secondaryText
+        }
+    }
+}
