@@ -11,6 +11,13 @@ bool parse(int family, const QString &text, void *address)
     return !bytes.contains('\0') && inet_pton(family, bytes.constData(), address) == 1;
 }
 
+bool isInAny(const QHostAddress &address, std::span<const char *const> blocks)
+{
+    return std::ranges::any_of(blocks, [&](const char *block) {
+        return address.isInSubnet(QHostAddress::parseSubnet(QString::fromLatin1(block)));
+    });
+}
+
 } // namespace
 
 QHostAddress parseIPv4(const QString &text)
@@ -29,4 +36,22 @@ QHostAddress parseAddress(const QString &text)
 {
     const auto address = parseIPv4(text);
     return address.isNull() ? parseIPv6(text) : address;
+}
+
+bool isPublicAddress(const QString &text)
+{
+    static constexpr const char *reservedIPv4[] = {
+        "0.0.0.0/8",       "10.0.0.0/8",     "100.64.0.0/10", "127.0.0.0/8",    "169.254.0.0/16",
+        "172.16.0.0/12",   "192.0.0.0/24",   "192.0.2.0/24",  "192.168.0.0/16", "198.18.0.0/15",
+        "198.51.100.0/24", "203.0.113.0/24", "224.0.0.0/3"};
+    static constexpr const char *carryingIPv4[] = {"::ffff:0:0/96", "::/96", "64:ff9b::/96"};
+    static constexpr const char *reservedIPv6[] = {"2002::/16", "2001::/32", "2001:db8::/32"};
+
+    auto address = parseAddress(text);
+    if (address.protocol() == QAbstractSocket::IPv6Protocol) {
+        if (!isInAny(address, carryingIPv4))
+            return address.isInSubnet(QHostAddress("2000::"), 3) && !isInAny(address, reservedIPv6);
+        address = QHostAddress(qFromBigEndian<quint32>(address.toIPv6Address().c + 12));
+    }
+    return !address.isNull() && !isInAny(address, reservedIPv4);
 }

@@ -30,3 +30,35 @@ TEST(NetworkTest, KnowsTheMachinesInterfacesAndNames)
     EXPECT_EQ(await(network.resolve("127.0.0.1")), QList{QHostAddress(QHostAddress::LocalHost)});
     EXPECT_THROW(await(network.resolve("no-such-name.invalid")), ConnectionError);
 }
+
+TEST(NetworkTest, TellsPublicAddressesFromReservedOnes)
+{
+    for (const char *address : {"1.1.1.1", "223.255.255.255", "172.32.0.1", "2606:4700::1", "::ffff:1.1.1.1",
+                                "64:ff9b::101:101", "::1.1.1.1"})
+        EXPECT_TRUE(isPublicAddress(address)) << address;
+    for (const char *address : {"0.0.0.0",
+                                "10.1.1.1",
+                                "100.64.0.1",
+                                "127.0.0.1",
+                                "169.254.1.1",
+                                "172.16.0.1",
+                                "192.0.0.1",
+                                "192.168.1.1",
+                                "198.18.0.1",
+                                "203.0.113.1",
+                                "224.0.0.1",
+                                "255.255.255.255",
+                                "::",
+                                "::1",
+                                "::ffff:10.0.0.1",
+                                "fe80::1",
+                                "fc00::1",
+                                "2001:db8::1",
+                                "2002:101:101::1",
+                                "2001::1",
+                                "64:ff9b::a00:1",
+                                "a.example",
+                                "127.1",
+                                ""})
+        EXPECT_FALSE(isPublicAddress(address)) << address;
+}

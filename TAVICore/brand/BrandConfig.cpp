@@ -65,6 +65,11 @@ BrandConfig::BrandConfig(const QJsonObject &settings)
     for (const auto &host : brand.text("APIFallbackHosts").toLower().split(','))
         if (!host.trimmed().isEmpty())
             apiFallbackHosts << host.trimmed();
+    apiKeyPins = settings["APIKeyPins"].toVariant().toStringList();
+    const auto keys = settings["DocumentKeys"].toObject();
+    for (auto key = keys.begin(); key != keys.end(); ++key)
+        documentKeys[key.key()] = key->toString();
+    brand.read("APIHostsMirror", apiHostsMirror);
 
     const QString mode = brand.text("AuthMode");
     if (mode == "partnerToken")

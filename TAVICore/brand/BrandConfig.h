@@ -26,6 +26,12 @@ struct BrandConfig {
     static constexpr auto defaultAPIBaseURL = "https://api.tavione.invalid/api/mobile";
     QString apiBaseURL = defaultAPIBaseURL;
     QStringList apiFallbackHosts;
+    /// How the service is recognised: the pins of keys in its certificates' chains, and the keys that sign its
+    /// documents, by their ids.
+    QStringList apiKeyPins;
+    QMap<QString, QString> documentKeys;
+    /// A copy of the service's signed list of hosts, outside of these hosts.
+    QUrl apiHostsMirror;
     QString partnerBaseURL;
     /// Sent to the service with each request; see stampAppBundle().
     QString appBundleID;
