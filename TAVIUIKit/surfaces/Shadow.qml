@@ -1,21 +1,19 @@
 import QtQuick
 
-/// The shadow of the rounded rectangle that it stands in.
+/// The soft shadow of the rounded rectangle that it stands in. It is a picture: blurring needs a graphics card.
 BorderImage {
     property real radius: parent.radius ?? 0
-    property real blur: 24
-    /// How far below the rectangle the light throws it.
-    property real drop: 8
+    property real blur: 16
+    property real offset: 4
+    property color color: "#40000000"
     readonly property int edge: radius + 2 * blur
 
-    anchors {
-        fill: parent
-        margins: -blur
-        topMargin: drop - blur
-        bottomMargin: -drop - blur
-    }
+    anchors.fill: parent
+    anchors.margins: -blur
+    anchors.topMargin: offset - blur
+    anchors.bottomMargin: -offset - blur
     z: -1
-    opacity: 0.45
+    opacity: color.a
     source: `image://shadow/${Math.round(radius)},${Math.round(blur)}`
     border { left: edge; top: edge; right: edge; bottom: edge }
 }
