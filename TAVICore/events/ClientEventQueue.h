@@ -2,6 +2,7 @@
 
 #include "Platform/tasks/TaskOwner.h"
 #include "Platform/time/Clock.h"
+#include "TAVICore/events/ErrorReason.h"
 
 #include <QJsonObject>
 
@@ -31,6 +32,8 @@ public:
     static ClientEventQueue &shared();
 
     void track(Event event);
+    /// The short name of an error, for an event's `reason`.
+    static QString reason(const std::exception_ptr &error) { return reasonOf(error); }
 
     /// Marks the events from now on as belonging to one series of connects.
     std::optional<QString> seriesId;

@@ -3,9 +3,10 @@
 #include "Platform/tasks/Timing.h"
 #include "Platform/testing/RecordedLog.h"
 #include "Platform/testing/TestWorld.h"
+#include "TAVICore/events/AcquisitionAttribution.h"
 #include "TAVICore/events/AnomalyReporter.h"
+#include "TAVICore/events/AuthTelemetry.h"
 #include "TAVICore/events/ClientEventQueue.h"
-#include "TAVICore/events/ErrorReason.h"
 #include "TAVICore/events/PendingEvents.h"
 #include "TAVICore/events/Telemetry.h"
 
@@ -115,8 +116,42 @@ TEST(EventsTest, ErrorsHaveShortNames)
     struct Unparsed : std::exception, HasReason {
         QString reason() const override { return "config_unparsed"; }
     };
-    EXPECT_EQ(reasonOf(std::make_exception_ptr(Unparsed())), "config_unparsed");
-    EXPECT_EQ(reasonOf(std::make_exception_ptr(URLError(URLError::DNSLookupFailed))), "dns");
-    EXPECT_EQ(reasonOf(std::make_exception_ptr(TimedOut())), "timeout");
-    EXPECT_EQ(reasonOf(std::make_exception_ptr(7)), "other");
+    EXPECT_EQ(ClientEventQueue::reason(std::make_exception_ptr(Unparsed())), "config_unparsed");
+    EXPECT_EQ(ClientEventQueue::reason(std::make_exception_ptr(URLError(URLError::DNSLookupFailed))), "dns");
+    EXPECT_EQ(ClientEventQueue::reason(std::make_exception_ptr(TimedOut())), "timeout");
+    EXPECT_EQ(ClientEventQueue::reason(std::make_exception_ptr(7)), "other");
+}
+
+TEST(EventsTest, OnlyApplesOwnFailuresAreApples)
+{
+    const auto closed = std::make_exception_ptr(AppleSignInError(AppleSignInError::Cancelled));
+    const auto broken = std::make_exception_ptr(AppleSignInError(AppleSignInError::Failed));
+    const auto other = std::make_exception_ptr(URLError(URLError::Cancelled));
+    EXPECT_TRUE(AuthTelemetry::isUserCancelled(closed));
+    EXPECT_FALSE(AuthTelemetry::isUserCancelled(broken));
+    EXPECT_FALSE(AuthTelemetry::isUserCancelled(other));
+    EXPECT_TRUE(AuthTelemetry::isAppleDoorFailure(broken));
+    EXPECT_FALSE(AuthTelemetry::isAppleDoorFailure(other));
+}
+
+TEST(EventsTest, ACampaignIsToldOnce)
+{
+    const RecordedLog log;
+    TestWorld world;
+    auto &attribution = AcquisitionAttribution::shared();
+    QStringList sent;
+    bool isOnline = false;
+    attribution.send = [&](QString token, QString deviceId) -> Task<> {
+        if (!isOnline)
+            throw URLError(URLError::NotConnectedToInternet);
+        sent << token + " " + deviceId;
+        co_return;
+    };
+    await(attribution.run("device"));
+    Program::shared().settings = {{"AttributionToken", "spring"}};
+    for (const bool online : {false, true, true}) {
+        isOnline = online;
+        await(attribution.run("device"));
+    }
+    EXPECT_EQ(sent, QStringList("spring device"));
 }
