@@ -16,8 +16,7 @@ static QString storeFile()
 
 void ClientEventQueue::Event::fields(JsonFields &json)
 {
-    json.members("event, reason, cred, state, result, detail, clientTs, clientElapsedMs, sessionId, build, seriesId",
-                 event, reason, cred, state, result, detail, clientTs, clientElapsedMs, sessionId, build, seriesId);
+    json(NAMED(event, reason, cred, state, result, detail, clientTs, clientElapsedMs, sessionId, build, seriesId));
     std::optional<QString> contextJSON;
     if (!context.isEmpty())
         contextJSON = QString::fromUtf8(printJson(context));
