@@ -60,11 +60,18 @@ QString dateText(double moment, const QString &pattern, const QString &language)
 
 QString dateTextFromTemplate(double moment, const QString &parts, const QString &language)
 {
-    UErrorCode status = U_ZERO_ERROR;
+    // Finding a pattern takes a third of a millisecond, and lists ask for it with every row.
+    thread_local QHash<std::pair<std::string, QString>, icu::UnicodeString> patterns;
     const auto locale = localeOf(language);
-    const std::unique_ptr<icu::DateTimePatternGenerator> patterns(
-        icu::DateTimePatternGenerator::createInstance(locale, status));
-    return U_FAILURE(status) ? QString() : dateText(moment, patterns->getBestPattern(toIcu(parts), status), locale);
+    auto &pattern = patterns[{locale.getName(), parts}];
+    if (pattern.isEmpty()) {
+        UErrorCode status = U_ZERO_ERROR;
+        const std::unique_ptr<icu::DateTimePatternGenerator> generator(
+            icu::DateTimePatternGenerator::createInstance(locale, status));
+        if (U_SUCCESS(status))
+            pattern = generator->getBestPattern(toIcu(parts), status);
+    }
+    return dateText(moment, pattern, locale);
 }
 
 QString relativeTimeText(double moment, double now, const QString &language)

@@ -4,7 +4,7 @@
 
 namespace {
 
-const QDir sources(QFileInfo(QStringLiteral(__FILE__)).dir().filePath("../.."));
+const QDir sources(QFileInfo(__FILE__).dir().filePath("../.."));
 
 QByteArray contentOf(const QString &path)
 {
@@ -13,15 +13,18 @@ QByteArray contentOf(const QString &path)
     return file.readAll();
 }
 
-/// The places of a text, "%@ %d", in the order of the arguments.
-QString placesOf(const QString &text)
+/// The arguments that a text prints, "1@ 2d", however the language orders them.
+QString argumentsOf(const QString &text)
 {
-    static const QRegularExpression place("%(?!%)(?:\\d+\\$)?[^@a-z]*l*[@a-z]");
-    QStringList places;
-    for (auto matches = place.globalMatch(QString(text).remove("%%")); matches.hasNext();)
-        places << matches.next().captured();
-    places.sort();
-    return places.join(u' ');
+    static const QRegularExpression place("%(?:(\\d)\\$)?[-0]*\\d*(?:\\.\\d+)?l*([@sdf])");
+    QStringList arguments;
+    for (auto matches = place.globalMatch(QString(text).remove("%%")); matches.hasNext();) {
+        const auto match = matches.next();
+        const QString position = match.captured(1);
+        arguments << (position.isEmpty() ? QString::number(arguments.size() + 1) : position) + match.captured(2);
+    }
+    arguments.sort();
+    return arguments.join(' ');
 }
 
 } // namespace
@@ -64,7 +67,7 @@ TEST(TextsTest, TablesHaveEachTextOnceAndTheSameArgumentsAsEnglish)
         const auto table = Texts::read(content);
         for (auto text = table.begin(); text != table.end(); ++text) {
             if (!text.key().contains(u'['))
-                EXPECT_EQ(placesOf(*text), placesOf(english.value(text.key())))
+                EXPECT_EQ(argumentsOf(*text), argumentsOf(english.value(text.key())))
                     << qPrintable(name) << ": " << qPrintable(text.key());
         }
     }
