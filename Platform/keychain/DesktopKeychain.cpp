@@ -67,6 +67,11 @@ namespace {
 
 std::shared_ptr<SecretService> openService(GCancellable *cancellable, GError **error)
 {
+    // GLib would end the whole process along with the desktop's bus.
+    g_autoptr(GDBusConnection) bus = g_bus_get_sync(G_BUS_TYPE_SESSION, cancellable, error);
+    if (!bus)
+        return nullptr;
+    g_dbus_connection_set_exit_on_close(bus, false);
     auto *service =
         secret_service_open_sync(SECRET_TYPE_SERVICE, nullptr, SECRET_SERVICE_OPEN_SESSION, cancellable, error);
     return service ? std::shared_ptr<SecretService>(service, g_object_unref) : nullptr;

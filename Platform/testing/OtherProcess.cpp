@@ -1,6 +1,7 @@
 #include "Platform/testing/OtherProcess.h"
 
 #include <csignal>
+#include <gtest/gtest.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -8,14 +9,15 @@ OtherProcess::OtherProcess(const std::function<void()> &work) : id_(fork())
 {
     if (id_ == 0) {
         work();
-        _exit(0);
+        std::fflush(nullptr);
+        _exit(testing::Test::HasFailure());
     }
 }
 
-void OtherProcess::join()
+bool OtherProcess::join()
 {
-    if (id_ > 0)
-        waitpid(std::exchange(id_, 0), nullptr, 0);
+    int status = 0;
+    return id_ > 0 && waitpid(std::exchange(id_, 0), &status, 0) > 0 && status == 0;
 }
 
 void OtherProcess::kill()

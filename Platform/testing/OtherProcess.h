@@ -8,8 +8,8 @@ public:
     OtherProcess(const OtherProcess &) = delete;
     ~OtherProcess() { kill(); }
 
-    /// Waits for the end of the work.
-    void join();
+    /// Waits for the end of the work. False when an expectation in it failed, or it crashed.
+    bool join();
     /// Ends it on the spot, in the middle of whatever it does.
     void kill();
 

@@ -15,7 +15,7 @@ TestWorld::TestWorld()
 {
     world_.provide<Files>(std::make_shared<Files>(folder_.path()));
     world_.provide<DefaultsSuites>(std::make_shared<DefaultsSuites>(DefaultsSuites::InMemory));
-    world_.provide(TrustRoots::none());
+    world_.provide(std::make_shared<TrustRoots>(TrustRoots::Roots::None));
 }
 
 TestWorld::~TestWorld()

@@ -1,36 +1,103 @@
 #include "Platform/keychain/Keychain.h"
 
+#include "Platform/testing/OtherProcess.h"
+#include "Platform/testing/SecretSession.h"
 #include "Platform/testing/TestWorld.h"
 
 #include <gtest/gtest.h>
 
-TEST(KeychainTest, X)
+namespace {
+
+const KeychainItem token{"service", "token", "group"};
+
+/// The work of one program, with the keychain that the desktop gives it.
+std::function<void()> program(const std::function<void(Keychain &)> &work)
 {
-    QTemporaryDir config;
-    qputenv("XDG_CONFIG_HOME", config.path().toUtf8());
-    World world;
-    auto &keychain = Keychain::shared();
-    const KeychainItem item{"service", "account", "group"};
-    QElapsedTimer t;
-    t.start();
-    auto lap = [&](const char *what) {
-        printf("%s %lld us\n", what, (long long)t.nsecsElapsed() / 1000);
-        t.start();
+    return [work] {
+        World world;
+        work(Keychain::shared());
     };
-    EXPECT_EQ(keychain.read(item).status, KeychainStatus::NotFound);
-    lap("read none");
-    EXPECT_EQ(keychain.add(item, "one"), KeychainStatus::Done);
-    lap("add");
-    EXPECT_EQ(keychain.add(item, "two"), KeychainStatus::AlreadyExists);
-    lap("add again");
-    EXPECT_EQ(keychain.read(item).secret, "one");
-    lap("read");
-    EXPECT_EQ(keychain.save(item, "two"), KeychainStatus::Done);
-    lap("save");
-    EXPECT_EQ(keychain.remove(item), KeychainStatus::Done);
-    lap("remove");
-    EXPECT_EQ(keychain.remove(item), KeychainStatus::NotFound);
-    lap("remove");
-    EXPECT_EQ(await(keychain.unlock()), KeychainStatus::Done);
-    lap("unlock");
+}
+
+bool run(const std::function<void(Keychain &)> &work)
+{
+    return OtherProcess(program(work)).join();
+}
+
+} // namespace
+
+TEST(KeychainTest, KeepsSecretsApartByServiceAccountAndGroup)
+{
+    SecretSession session;
+    EXPECT_TRUE(run([](Keychain &keychain) {
+        const QByteArray secret("\0not text\xff", 10);
+        EXPECT_EQ(keychain.read(token).status, KeychainStatus::NotFound);
+        EXPECT_EQ(keychain.add(token, secret), KeychainStatus::Done);
+        EXPECT_EQ(keychain.add(token, "other"), KeychainStatus::AlreadyExists);
+        for (const auto &other :
+             {KeychainItem{"other", "token", "group"}, {"service", "other", "group"}, {"service", "token", ""}})
+            EXPECT_EQ(keychain.read(other).status, KeychainStatus::NotFound);
+    }));
+    EXPECT_TRUE(run([](Keychain &keychain) {
+        EXPECT_EQ(keychain.read(token).secret, QByteArray("\0not text\xff", 10));
+        EXPECT_EQ(keychain.save(token, "new"), KeychainStatus::Done);
+    }));
+    EXPECT_TRUE(run([](Keychain &keychain) {
+        EXPECT_EQ(keychain.read(token).secret, "new");
+        EXPECT_EQ(keychain.remove(token), KeychainStatus::Done);
+        EXPECT_EQ(keychain.remove(token), KeychainStatus::NotFound);
+        EXPECT_EQ(keychain.read(token).status, KeychainStatus::NotFound);
+    }));
+}
+
+TEST(KeychainTest, ShowsTwoProgramsTheSameSecrets)
+{
+    SecretSession session;
+    const auto work = [](const QByteArray &own, const QByteArray &other) {
+        return program([=](Keychain &keychain) {
+            // Both add the same items at the same time: one of the two wins, and both see who.
+            QByteArray winners;
+            for (int i = 0; i < 8; ++i) {
+                const KeychainItem item{"service", QString::number(i), "group"};
+                const auto status = keychain.add(item, own);
+                const auto winner = keychain.read(item).secret;
+                EXPECT_EQ(status, winner == own ? KeychainStatus::Done : KeychainStatus::AlreadyExists);
+                winners += winner;
+            }
+            // What the other writes later shows too, although there was nothing at first.
+            EXPECT_EQ(keychain.save({"service", own, "group"}, winners), KeychainStatus::Done);
+            const KeychainItem theirs{"service", other, "group"};
+            EXPECT_TRUE(waitUntil([&] { return keychain.read(theirs).status == KeychainStatus::Done; }));
+            EXPECT_EQ(keychain.read(theirs).secret, winners);
+        });
+    };
+    OtherProcess first(work("a", "b"));
+    OtherProcess second(work("b", "a"));
+    EXPECT_TRUE(first.join());
+    EXPECT_TRUE(second.join());
+}
+
+TEST(KeychainTest, IsUnavailableAtOnceWhenLockedOrGone)
+{
+    SecretSession session;
+    EXPECT_TRUE(run([](Keychain &keychain) { keychain.save(token, "secret"); }));
+    session.lock();
+    const auto nothingWorks = [](Keychain &keychain) {
+        QElapsedTimer time;
+        time.start();
+        EXPECT_EQ(keychain.read(token).status, KeychainStatus::Unavailable);
+        EXPECT_EQ(keychain.add({"service", "new", "group"}, "secret"), KeychainStatus::Unavailable);
+        EXPECT_EQ(keychain.save(token, "other"), KeychainStatus::Unavailable);
+        EXPECT_EQ(keychain.remove(token), KeychainStatus::Unavailable);
+        EXPECT_LT(time.elapsed(), 1500);
+    };
+    EXPECT_TRUE(run(nothingWorks));
+    OtherProcess outlivesTheService(program([&](Keychain &keychain) {
+        nothingWorks(keychain);
+        const auto bus = qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS").section('=', 1).section(',', 0, 0);
+        EXPECT_TRUE(waitUntil([&] { return !QFile::exists(bus); }));
+        nothingWorks(keychain);
+    }));
+    session.end();
+    EXPECT_TRUE(outlivesTheService.join());
 }

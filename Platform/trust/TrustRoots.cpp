@@ -7,16 +7,10 @@ TrustRoots &TrustRoots::shared()
     return World::shared<TrustRoots>();
 }
 
-TrustRoots::TrustRoots() : store_(X509_STORE_new())
+TrustRoots::TrustRoots(Roots roots) : store_(X509_STORE_new())
 {
-    X509_STORE_set_default_paths(store_.get());
-}
-
-std::shared_ptr<TrustRoots> TrustRoots::none()
-{
-    auto roots = std::make_shared<TrustRoots>();
-    roots->store_.reset(X509_STORE_new());
-    return roots;
+    if (roots == Roots::OfTheSystem)
+        X509_STORE_set_default_paths(store_.get());
 }
 
 void TrustRoots::add(const QSslCertificate &root)

@@ -11,8 +11,8 @@ class TrustRoots {
 public:
     static TrustRoots &shared();
 
-    static std::shared_ptr<TrustRoots> none();
-    TrustRoots();
+    enum class Roots { OfTheSystem, None };
+    explicit TrustRoots(Roots roots = Roots::OfTheSystem);
 
     void add(const QSslCertificate &root);
     X509_STORE *store() const { return store_.get(); }

@@ -1,0 +1,18 @@
+#pragma once
+
+/// A session bus with a secret service and settings of a test's own, which processes that are started
+/// afterwards share (see OtherProcess). The test can lock the service, and end it.
+class SecretSession {
+public:
+    SecretSession();
+    SecretSession(const SecretSession &) = delete;
+    ~SecretSession() { end(); }
+
+    void lock();
+    void end();
+
+private:
+    QTemporaryDir folder_;
+    QProcess bus_;
+    QProcess keyring_;
+};
