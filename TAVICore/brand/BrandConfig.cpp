@@ -66,6 +66,8 @@ BrandConfig::BrandConfig(const QJsonObject &settings)
         if (!host.trimmed().isEmpty())
             apiFallbackHosts << host.trimmed();
     apiKeyPins = settings["APIKeyPins"].toVariant().toStringList();
+    if (const auto suffixes = settings["PlaceholderEmailSuffixes"].toVariant().toStringList(); !suffixes.isEmpty())
+        placeholderEmailSuffixes = suffixes;
     const auto keys = settings["DocumentKeys"].toObject();
     for (auto key = keys.begin(); key != keys.end(); ++key)
         documentKeys[key.key()] = key->toString();

@@ -32,6 +32,9 @@ struct BrandConfig {
     QMap<QString, QString> documentKeys;
     /// A copy of the service's signed list of hosts, outside of these hosts.
     QUrl apiHostsMirror;
+    /// Endings of the addresses that the service makes up for accounts without one (see PlaceholderEmail).
+    QStringList placeholderEmailSuffixes = {"@l.tavione.invalid", "@light.tavione.invalid", "@apple.tavione.invalid",
+                                            "@telegram.tavione.invalid", "@merged.tavione.invalid"};
     QString partnerBaseURL;
     /// Sent to the service with each request; see stampAppBundle().
     QString appBundleID;

@@ -1,0 +1,13 @@
+#include "TAVICore/account/EmailCodeMergePreview.h"
+
+#include "Platform/json/Json.h"
+
+JSON_FIELDS(EmailCodeMergeSide, userId, email, devices)
+JSON_FIELDS(EmailCodeMergeTransferable, devices)
+JSON_FIELDS(EmailCodeMergePreview, source, target, survivorUserId, transferable)
+
+QString EmailCodeMergePreview::id() const
+{
+    const auto idOf = [](const auto &side) { return side ? side->userId.value_or(-1) : -1; };
+    return QStringLiteral("%1-%2").arg(idOf(source)).arg(idOf(target));
+}

@@ -1,0 +1,42 @@
+#include "TAVICore/account/SignIn.h"
+
+#include "Platform/json/Json.h"
+
+JSON_FIELDS(SignInDevice, platform, appVersion, deviceModel, osVersion, deviceId, appId)
+JSON_FIELDS(AppleFullName, givenName, familyName)
+JSON_FIELDS(LoginRequest, email, password)
+JSON_FIELDS(RegisterRequest, email, password, name)
+JSON_FIELDS(ForgotPasswordRequest, email)
+JSON_FIELDS(EmailCodeRequestResponse, success, accountExists, hasPassword, codeTtlSec, resendAfterSec, attemptsAllowed)
+JSON_FIELDS(AuthVpnConfig, trustZuriruUri)
+JSON_FIELDS(AuthResponse, success, token, user, isNewUser, accountSwitched, survivorUserId, previousUserId, vpnConfig)
+JSON_FIELDS(LinkAccountResponse, success, linked, alreadyLinked, user)
+JSON_FIELDS(AuthByConfigTokenRequest, configToken)
+JSON_FIELDS(AuthByConfigTokenResponse, success, token, user, configs, vpnConfig)
+JSON_FIELDS(ConfigTokenUser, id, email, name, registrationType, isDeviceAccount)
+JSON_FIELDS(AuthDeeplinkRequest, source, to)
+JSON_FIELDS(AuthDeeplinkResponse, success, url, expiresAt)
+
+void GoogleAuthRequest::fields(JsonFields &json)
+{
+    SignInDevice::fields(json);
+    json(NAMED(idToken, confirmMerge));
+}
+
+void AppleAuthRequest::fields(JsonFields &json)
+{
+    SignInDevice::fields(json);
+    json(NAMED(identityToken, fullName, email, authorizationCode, confirmMerge));
+}
+
+void DeviceAuthRequest::fields(JsonFields &json)
+{
+    SignInDevice::fields(json);
+    json(NAMED(deviceName, existingUserId, attributionToken));
+}
+
+void ConfigInfo::fields(JsonFields &json)
+{
+    json(NAMED(id, createdAt));
+    json("protocol", protocolType);
+}

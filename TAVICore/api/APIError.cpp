@@ -1,0 +1,160 @@
+#include "TAVICore/api/APIError.h"
+
+#include "Platform/http/URLError.h"
+#include "Platform/tasks/TaskErrors.h"
+#include "Platform/texts/Texts.h"
+#include "Platform/values/EnumTexts.h"
+#include "TAVICore/reachability/ReachabilityProbe.h"
+
+static QString textOfStatus(int status)
+{
+    switch (status) {
+    case 401:
+        return localized("auth_required");
+    case 403:
+        return localized("connection_unavailable");
+    case 404:
+        return localized("auth_not_found");
+    case 409:
+        return localized("auth_conflict");
+    case 429:
+        return localized("too_many_requests");
+    default:
+        return status >= 500 && status < 600 ? localized("server_unavailable") : localized("connection_failed");
+    }
+}
+
+const QStringList &textsOf(APIError::Kind)
+{
+    static const QStringList texts =
+        QString("httpError serverError invalidURL networkError invalidResponse decodingError unauthorized "
+                "accountNotAllowed deviceLimitReached deviceIdUnavailable emailCodeInvalid emailCodeExpired "
+                "emailCodeTooManyAttempts emailCodeNotRequested emailCodeRateLimited emailBelongsToAnotherAccount "
+                "sessionGoneDuringCodeEntry")
+            .split(' ');
+    return texts;
+}
+
+APIError::APIError(Kind kind) : kind(kind)
+{
+    if (kind == Unauthorized)
+        httpStatusCode = 401;
+}
+
+APIError APIError::httpError(int statusCode)
+{
+    APIError error(HttpError);
+    error.httpStatusCode = statusCode;
+    return error;
+}
+
+APIError APIError::serverError(int statusCode, const QString &message, const std::optional<QString> &code)
+{
+    APIError error(ServerError);
+    error.httpStatusCode = statusCode;
+    error.message = message;
+    error.serverCode = code;
+    return error;
+}
+
+APIError APIError::accountNotAllowed(int statusCode, const QString &code)
+{
+    APIError error(AccountNotAllowed);
+    error.httpStatusCode = statusCode;
+    error.serverCode = code;
+    return error;
+}
+
+APIError APIError::deviceLimitReached(qint64 limit, qint64 current)
+{
+    APIError error(DeviceLimitReached);
+    error.httpStatusCode = 403;
+    error.limit = limit;
+    error.current = current;
+    return error;
+}
+
+APIError APIError::networkError(std::exception_ptr cause)
+{
+    APIError error(NetworkError);
+    error.cause = std::move(cause);
+    return error;
+}
+
+APIError APIError::decodingError(std::exception_ptr cause)
+{
+    APIError error(DecodingError);
+    error.cause = std::move(cause);
+    return error;
+}
+
+QString APIError::errorDescription() const
+{
+    switch (kind) {
+    case HttpError:
+        return textOfStatus(httpStatusCode.value_or(0));
+    case ServerError:
+        return message;
+    case InvalidURL:
+        return "Invalid URL";
+    case InvalidResponse:
+        return "Invalid server response";
+    case NetworkError:
+    case DecodingError:
+    case DeviceIdUnavailable:
+        return localized("connection_failed");
+    case Unauthorized:
+        return localized("auth_required");
+    case AccountNotAllowed:
+        return localized("auth_account_not_allowed");
+    case DeviceLimitReached:
+        return limit > 0 ? localized("error_device_limit_format", current, limit) : localized("device_limit_reached");
+    case EmailCodeInvalid:
+        return attemptsLeft.value_or(0) > 0
+            ? QStringLiteral("The code is not right — %1 attempts left").arg(*attemptsLeft)
+            : "The code is not right";
+    case EmailCodeExpired:
+        return "The code has expired";
+    case EmailCodeTooManyAttempts:
+        return "Too many attempts — request a new code";
+    case EmailCodeNotRequested:
+        return "No code was requested for this address";
+    case EmailCodeRateLimited:
+        return "Too many codes requested — try again later";
+    case EmailBelongsToAnotherAccount:
+        return "That address belongs to another account";
+    case SessionGoneDuringCodeEntry:
+        return "The session ended — start again";
+    }
+    Q_UNREACHABLE();
+}
+
+std::optional<URLError> APIError::underlyingURLError() const
+{
+    try {
+        if (cause)
+            std::rethrow_exception(cause);
+    } catch (const URLError &error) {
+        return error;
+    } catch (...) {
+    }
+    return std::nullopt;
+}
+
+bool APIError::isServerUnreachable() const
+{
+    return kind == NetworkError && ReachabilityProbe::classify(cause) == ReachabilityVerdict::unreachable;
+}
+
+const char *APIError::what() const noexcept
+{
+    QStringList parts{textOf(kind)};
+    if (httpStatusCode)
+        parts << QString::number(*httpStatusCode);
+    if (serverCode)
+        parts << *serverCode;
+    if (cause)
+        parts << describe(cause);
+    what_ = parts.join(' ').toUtf8();
+    return what_.constData();
+}
