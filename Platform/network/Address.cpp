@@ -38,6 +38,17 @@ QHostAddress parseAddress(const QString &text)
     return address.isNull() ? parseIPv6(text) : address;
 }
 
+std::optional<SocketAddress> parseSocketAddress(const QString &text)
+{
+    static const QRegularExpression form(R"(\A(?:\[([^\]]+)\]|([^:]+)):([1-9][0-9]{0,4})\z)");
+    const auto match = form.match(text);
+    const auto host = match.hasCaptured(1) ? parseIPv6(match.captured(1)) : parseIPv4(match.captured(2));
+    const int port = match.captured(3).toInt();
+    if (host.isNull() || port > 65535)
+        return std::nullopt;
+    return SocketAddress{host, quint16(port)};
+}
+
 bool isPublicAddress(const QString &text)
 {
     static constexpr const char *reservedIPv4[] = {

@@ -36,14 +36,8 @@ void VPNNetListsResponse::fields(JsonFields &json)
 
 QStringList VPNEntry::literalAddresses() const
 {
-    QStringList literal;
-    for (const auto &address : addresses) {
-        const auto colon = address.lastIndexOf(':');
-        const QString host = address.left(colon);
-        const bool isBracketed = host.startsWith('[') && host.endsWith(']');
-        if (colon > 0 && !(isBracketed ? parseIPv6(host.sliced(1).chopped(1)) : parseIPv4(host)).isNull())
-            literal << address;
-    }
+    auto literal = addresses;
+    literal.removeIf([](const QString &address) { return !parseSocketAddress(address); });
     return literal;
 }
 

@@ -1,0 +1,247 @@
+#include "TAVICore/catalogue/EntryWalk.h"
+
+#include "TAVICore/catalogue/VPNEntries.h"
+
+namespace {
+
+std::optional<QString> lowered(const std::optional<QString> &text)
+{
+    return text && !text->isEmpty() ? std::optional(text->toLower()) : std::nullopt;
+}
+
+/// The steps that a plan may hold, each with what decides on its place.
+class StepCollector {
+public:
+    StepCollector(const VPNEntriesBlock &block, const EntryWalk::Circumstances &known)
+        : block_(block),
+          known_(known),
+          relays_(block.relaysForNewConnect()),
+          remembered_(known.remembered.begin(), known.remembered.end())
+    {
+    }
+
+    /// Says whether there was any.
+    bool addRelayed(const VPNEntry &entry, bool isCurrent)
+    {
+        bool isRelayed = false;
+        for (const auto &relay : relays_) {
+            if (block_.isRelayDead(relay, entry.id))
+                continue;
+            if (block_.isRelayDraining(relay) && block_.hasUndrainedRelay(entry.id)) {
+                ++drainSkipped;
+                continue;
+            }
+            isRelayed = true;
+            const int tier = isCurrent ? EntryWalk::PickedViaRu : EntryWalk::ViaRu;
+            const bool failed = known_.failedRelay.contains(relay.addr);
+            add({.entry = entry, .address = relay.addr, .tier = tier, .relay = relay},
+                failed ? known_.now : known_.failedAt.value(entry.id));
+        }
+        return isRelayed;
+    }
+
+    void addDirect(const VPNEntry &entry, bool isCurrent)
+    {
+        const bool speaksH3 = block_.speaksH3(entry.id) && !known_.failedH3.contains(entry.id);
+        for (const auto &address : entry.literalAddresses()) {
+            EntryWalk::Step step{
+                .entry = entry, .address = address, .tier = isCurrent ? EntryWalk::Picked : EntryWalk::Others};
+            add(step, known_.failedAt.value(entry.id));
+            step.h3 = true;
+            if (speaksH3)
+                add(std::move(step), known_.failedAt.value(entry.id));
+        }
+    }
+
+    /// By tier; in each the remembered ones first, and those that failed last, the oldest failure first.
+    std::vector<EntryWalk::Step> sorted()
+    {
+        std::ranges::stable_sort(
+            found_, {}, [](const Found &found) { return std::tuple(found.step.tier, found.isNew, found.failedAt); });
+        std::vector<EntryWalk::Step> steps;
+        for (auto &found : found_)
+            steps.push_back(std::move(found.step));
+        return steps;
+    }
+
+    int drainSkipped = 0;
+
+private:
+    struct Found {
+        EntryWalk::Step step;
+        bool isNew;
+        double failedAt;
+    };
+
+    void add(EntryWalk::Step step, double failedAt)
+    {
+        step.name();
+        const bool isForgotten =
+            step.relay && known_.relayTtl && known_.now - known_.goodAt.value(step.key) > *known_.relayTtl;
+        const bool isNew = isForgotten || !remembered_.contains(step.key);
+        if (!isNew)
+            step.tier = std::min<int>(step.tier, EntryWalk::Remembered);
+        found_.push_back({std::move(step), isNew, failedAt});
+    }
+
+    const VPNEntriesBlock &block_;
+    const EntryWalk::Circumstances &known_;
+    QList<VPNRelay> relays_;
+    QSet<QString> remembered_;
+    std::vector<Found> found_;
+};
+
+} // namespace
+
+void EntryWalk::Step::name()
+{
+    key = VPNEntries::goodStepKey(entry.id, address, h3);
+    probeKey = address + '|' + entry.name;
+}
+
+EntryWalk EntryWalk::plan(const VPNEntriesBlock &block, const Circumstances &known)
+{
+    EntryWalk walk;
+    walk.blockV = block.v;
+    walk.group = lowered(known.group);
+    QSet<QString> served;
+    for (const auto &entry : block.entries)
+        served << entry.group.value_or(QString()).toLower();
+    for (const auto &first : {known.pickAllowed ? walk.group : std::nullopt, lowered(known.home)}) {
+        if (!walk.current && first && served.contains(*first))
+            walk.current = first;
+    }
+    const bool relayForced = block.relayForced.value_or(false);
+    if (!relayForced) {
+        const auto blocked = block.directBlockedList(known.net.value_or(""));
+        walk.directBlocked = blocked.ids;
+        walk.blockedBy = blocked.source;
+    }
+
+    StepCollector steps(block, known);
+    for (const auto &entry : block.inOrder()) {
+        const bool isCurrent = walk.current && lowered(entry.group) == walk.current;
+        if (entry.manualOnly && !(isCurrent && walk.current == walk.group))
+            continue;
+        const bool isRelayed = steps.addRelayed(entry, isCurrent);
+        const bool isBlocked = relayForced || walk.directBlocked.contains(entry.id);
+        if (!isBlocked && !(isRelayed && known.directFailed.contains(entry.id)))
+            steps.addDirect(entry, isCurrent);
+    }
+    walk.plan_ = steps.sorted();
+    walk.relayDrainSkipped = steps.drainSkipped;
+    return walk;
+}
+
+std::vector<EntryWalk::Step> EntryWalk::toProbe(int perSNI, int limit) const
+{
+    std::vector<Step> wave;
+    QHash<QString, int> ofName;
+    QSet<QString> asked;
+    for (const auto &step : plan_) {
+        if (std::ssize(wave) >= limit)
+            break;
+        if (step.h3 || verdict(step) != Verdict::None || tried.contains(step.key) || asked.contains(step.probeKey))
+            continue;
+        if (ofName[step.entry.name] >= perSNI)
+            continue;
+        ++ofName[step.entry.name];
+        asked << step.probeKey;
+        wave.push_back(step);
+    }
+    return wave;
+}
+
+void EntryWalk::noteWave(const std::vector<Step> &wave, const QList<EntryProbe::Answer> &answers)
+{
+    for (const auto &answer : answers) {
+        verdicts_[answer.address + '|' + answer.name] = answer.late.value_or(false) ? Verdict::Late
+            : answer.ok                                                             ? Verdict::Ok
+                                                                                    : Verdict::Dead;
+        if (answer.iface)
+            probeInterface = answer.iface;
+    }
+    for (const auto &step : wave) {
+        if (!verdicts_.contains(step.probeKey))
+            verdicts_[step.probeKey] = Verdict::Late;
+    }
+}
+
+EntryWalk::Verdict EntryWalk::verdict(const Step &step) const
+{
+    return step.h3 ? Verdict::None : verdicts_.value(step.probeKey, Verdict::None);
+}
+
+QString EntryWalk::probeVerdict(const Step &step) const
+{
+    switch (verdict(step)) {
+    case Verdict::Ok:
+        return "ok";
+    case Verdict::Late:
+        return "late";
+    case Verdict::Dead:
+        return "dead";
+    case Verdict::None:
+        break;
+    }
+    return "none";
+}
+
+bool EntryWalk::probeDead(const Step &step) const
+{
+    return verdict(step) == Verdict::Dead;
+}
+
+std::optional<EntryWalk::Step> EntryWalk::next() const
+{
+    if (retryLast_)
+        return last_;
+    const Step *best = nullptr;
+    for (const auto &step : plan_) {
+        if ((!best || verdict(step) < verdict(*best)) && !tried.contains(step.key))
+            best = &step;
+    }
+    return best ? std::optional(*best) : std::nullopt;
+}
+
+void EntryWalk::markTried(const Step &step)
+{
+    tried << step.key;
+    last_ = step;
+    retryLast_ = false;
+}
+
+bool EntryWalk::retryStalled()
+{
+    if (!last_ || last_->h3 || last_->reserve || last_->relay || retried.contains(last_->key))
+        return false;
+    tried.remove(last_->key);
+    retried << last_->key;
+    retryLast_ = true;
+    return true;
+}
+
+qsizetype EntryWalk::remaining() const
+{
+    return std::ranges::count_if(plan_, [this](const Step &step) { return !tried.contains(step.key); });
+}
+
+void EntryWalk::appendReserve(const QList<VPNEntry> &entries, qint64 v, const QHash<qint64, double> &failedAt)
+{
+    if (std::exchange(reserveAppended_, true))
+        return;
+    reserveV = v;
+    QSet<QString> known;
+    for (const auto &step : plan_)
+        known << step.key;
+    auto byFailure = entries;
+    std::ranges::stable_sort(byFailure, {}, [&](const auto &entry) { return failedAt.value(entry.id); });
+    for (const auto &entry : std::as_const(byFailure)) {
+        for (const auto &address : entry.literalAddresses()) {
+            Step step{.entry = entry, .address = address, .reserve = true, .tier = Reserve};
+            step.name();
+            if (!known.contains(step.key))
+                plan_.push_back(std::move(step));
+        }
+    }
+}
