@@ -66,9 +66,20 @@ Request redirected(Request request, int status, const QString &to)
 /// What the requests of a session share, and keep alive when the session goes before them.
 struct Session::Transfers {
     const SessionOptions options;
-    const std::shared_ptr<CurlLoop> loop = std::make_shared<CurlLoop>();
     std::list<Task<Response>> running;
     bool isClosed = false;
+    std::shared_ptr<CurlLoop> loop;
+    QList<QHostAddress> sources;
+
+    /// A tunnel that has come or gone takes the kept connections along: they must not be waited for in vain.
+    const std::shared_ptr<CurlLoop> &loopForNow()
+    {
+        const auto &now = Network::shared().sources.get();
+        if (!loop || sources != now)
+            loop = std::make_shared<CurlLoop>();
+        sources = now;
+        return loop;
+    }
 
     static Task<Response> send(std::shared_ptr<Transfers> self, Request request)
     {
@@ -90,7 +101,7 @@ struct Session::Transfers {
         const auto &options = self->options;
         for (int redirects = 0; redirects <= 20; ++redirects) {
             const auto way = co_await withTimeout(options.idleLimit, findWay(request, options.route));
-            const Exchange exchange(self->loop, options, request, way);
+            const Exchange exchange(self->loopForNow(), options, request, way);
             const auto response = co_await exchange.answer();
             const auto next = exchange.redirect();
             if (next.isEmpty() || !QList{301, 302, 303, 307, 308}.contains(response.status))

@@ -50,6 +50,9 @@ public:
     virtual ~Network() = default;
 
     Published<NetworkPath> path;
+    /// The addresses that packets to the internet leave from: the tunnel's own while one is up. A connection
+    /// that was made from others may lead nowhere.
+    Published<QList<QHostAddress>> sources;
 
     virtual QList<NetworkInterface> interfaces() const = 0;
 

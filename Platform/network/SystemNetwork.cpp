@@ -5,6 +5,7 @@
 #include <QHostInfo>
 #include <QNetworkInformation>
 #include <QNetworkInterface>
+#include <QUdpSocket>
 
 #include <linux/netlink.h>
 #include <linux/rtnetlink.h>
@@ -72,6 +73,14 @@ void readIPv6Routes(QList<DefaultRoute> &routes)
         if (columns.size() >= 10 && columns[0] == QByteArray(32, '0') && columns[1] == "00" && isUsable(columns[8]))
             routes << DefaultRoute{columns[9], columns[5].toUInt(nullptr, 16), true};
     }
+}
+
+/// Connecting a datagram socket sends nothing, but settles where it would send from.
+QHostAddress sourceTowards(const QHostAddress &target)
+{
+    QUdpSocket socket;
+    socket.connectToHost(target, 443);
+    return socket.waitForConnected(0) ? socket.localAddress() : QHostAddress();
 }
 
 } // namespace
@@ -157,4 +166,7 @@ void SystemNetwork::update()
     }
     if (path.get() != now)
         path = now;
+    const QList from{sourceTowards(QHostAddress("1.1.1.1")), sourceTowards(QHostAddress("2606:4700:4700::1111"))};
+    if (sources.get() != from)
+        sources = from;
 }

@@ -26,6 +26,7 @@ TEST(NetworkTest, KnowsTheMachinesInterfacesAndNames)
     EXPECT_TRUE(loopback->isActive && !loopback->isTunnel);
     EXPECT_TRUE(loopback->addresses.contains(QHostAddress(QHostAddress::LocalHost)));
     EXPECT_FALSE(network.path->interfaces.contains({"lo", NetworkInterface::Type::Loopback}));
+    EXPECT_TRUE(!network.path->isSatisfied() || network.sources.get() != QList<QHostAddress>(2));
 
     EXPECT_EQ(await(network.resolve("127.0.0.1")), QList{QHostAddress(QHostAddress::LocalHost)});
     EXPECT_THROW(await(network.resolve("no-such-name.invalid")), ConnectionError);

@@ -81,6 +81,13 @@ TEST_F(SessionTest, KeepsConnectionsAndOpensFewAtOnce)
         requests << session.send({.url = server.url("/")});
     EXPECT_EQ(await(all(requests)).size(), 40);
     EXPECT_LE(server.connections, 6);
+
+    // A tunnel comes up: what was connected before leads nowhere.
+    const int before = server.connections;
+    world.network.sources = {QHostAddress("10.8.0.2")};
+    for (int i = 0; i < 2; ++i)
+        await(session.send({.url = server.url("/")}));
+    EXPECT_EQ(server.connections, before + 1);
 }
 
 TEST_F(SessionTest, TellsWhatWentWrong)
