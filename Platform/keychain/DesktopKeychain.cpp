@@ -127,6 +127,9 @@ KeychainStatus DesktopKeychain::add(const KeychainItem &item, const QByteArray &
 
 KeychainStatus DesktopKeychain::save(const KeychainItem &item, const QByteArray &secret)
 {
+    // Callers save what they have received, which mostly is what is there.
+    if (const auto present = read(item); present.status == KeychainStatus::Done && present.secret == secret)
+        return KeychainStatus::Done;
     return write(item, {KeychainStatus::Done, secret},
                  [&](const Exchange &exchange) { return exchange.save(item, secret); });
 }
@@ -142,6 +145,7 @@ KeychainStatus DesktopKeychain::write(const KeychainItem &item, const Answer &wr
     auto &changes = changesOf(item);
     return changes.transaction([&] {
         const auto status = ask(call).status;
+        known_.erase(item);
         if (status == KeychainStatus::Done) {
             const int count = changes.get(changesKey(item), 0) + 1;
             changes.set(changesKey(item), count);

@@ -1,0 +1,80 @@
+#include "TAVICore/credentials/KeychainHelper.h"
+
+#include "Platform/defaults/Defaults.h"
+#include "Platform/values/Notifications.h"
+#include "Platform/world/World.h"
+#include "TAVICore/credentials/SharedAuthKeychain.h"
+#include "TAVICore/log/AppLogger.h"
+
+static constexpr auto oldTokenKey = "authToken";
+static constexpr auto lastUserKey = "tavi_last_logged_in_user_id";
+
+KeychainHelper &KeychainHelper::shared()
+{
+    return World::shared<KeychainHelper>();
+}
+
+std::optional<QString> KeychainHelper::getToken()
+{
+    if (const auto token = SharedAuthKeychain::getToken())
+        return token;
+    // Where older builds kept it.
+    const auto token = Defaults::standard().get<QString>(oldTokenKey);
+    if (token) {
+        AppLogger::auth.info("Migrating token from UserDefaults to Keychain");
+        if (saveToken(*token))
+            Defaults::standard().remove(oldTokenKey);
+    }
+    return token;
+}
+
+bool KeychainHelper::saveToken(const QString &token)
+{
+    const bool saved = SharedAuthKeychain::saveToken(token);
+    if (saved)
+        Notifications::shared().post("TAVIAuthTokenSaved");
+    else
+        Notifications::shared().post("TAVIAuthTokenSaveFailed", {{"status", "unavailable"}});
+    return saved;
+}
+
+bool KeychainHelper::deleteToken()
+{
+    Defaults::standard().remove(oldTokenKey);
+    return SharedAuthKeychain::deleteToken();
+}
+
+std::optional<UserInfo> KeychainHelper::getUserInfo() const
+{
+    return SharedAuthKeychain::getUser();
+}
+
+void KeychainHelper::saveUserInfo(qint64 id, const std::optional<QString> &email, const std::optional<QString> &name)
+{
+    SharedAuthKeychain::saveUser(id, email, name);
+}
+
+void KeychainHelper::deleteUserInfo()
+{
+    SharedAuthKeychain::deleteUser();
+}
+
+std::optional<qint64> KeychainHelper::getLastLoggedInUserId() const
+{
+    return Defaults::standard().get<qint64>(lastUserKey);
+}
+
+void KeychainHelper::saveLastLoggedInUserId(qint64 id)
+{
+    Defaults::standard().set(lastUserKey, id);
+}
+
+void KeychainHelper::deleteLastLoggedInUserId()
+{
+    Defaults::standard().remove(lastUserKey);
+}
+
+bool KeychainHelper::retireDeviceIdAfterAccountDeletion()
+{
+    return SharedAuthKeychain::deleteDeviceId();
+}
