@@ -1,6 +1,7 @@
 #include "TAVIUIKit/UIKit.h"
 
 #include "TAVIUIKit/surfaces/ShadowPicture.h"
+#include "Platform/texts/Texts.h"
 #include "TAVIUIKit/text/SymbolPicture.h"
 #include "TAVIUIKit/theme/Theme.h"
 
@@ -19,6 +20,7 @@ void installUIKit(QQmlEngine &engine)
     }();
     Q_UNUSED(registered)
     engine.addImportPath("qrc:/qml");
+    Texts::offerTo(engine);
     engine.addImageProvider("symbol", new SymbolPicture);
     engine.addImageProvider("shadow", new ShadowPicture);
 }

@@ -20,6 +20,14 @@ static std::string testsOf(std::string_view file)
     return filter;
 }
 
+/// A mistake in the markup is only a warning to Qt.
+static void failOnMarkupErrors(QtMsgType type, const QMessageLogContext &context, const QString &line)
+{
+    if (line.startsWith("qrc:/"))
+        ADD_FAILURE() << line.toStdString();
+    std::fprintf(stderr, "%s\n", qPrintable(qFormatLogMessage(type, context, line)));
+}
+
 int main(int argc, char **argv)
 {
     testing::InitGoogleTest(&argc, argv);
@@ -34,6 +42,7 @@ int main(int argc, char **argv)
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     qputenv("QT_QUICK_BACKEND", "software");
+    qInstallMessageHandler(failOnMarkupErrors);
     QGuiApplication application(argc, argv);
     return RUN_ALL_TESTS();
 }

@@ -1,0 +1,37 @@
+// The application: an icon in the tray, and the windows that it opens.
+
+#include "Platform/desktop/Quitting.h"
+#include "Platform/desktop/SingleInstance.h"
+#include "Platform/world/World.h"
+#include "TAVICore/brand/BrandConfig.h"
+#include "TAVICore/language/LocalizationManager.h"
+#include "TAVIONE/shell/MacQuitCoordinator.h"
+#include "TAVIONE/shell/MacWindowManager.h"
+#include "TAVIONE/shell/MenuBarIcon.h"
+
+#include <QApplication>
+
+int main(int argc, char **argv)
+{
+    QApplication::setApplicationName("TAVIONE");
+    QApplication::setQuitOnLastWindowClosed(false);
+    const QApplication application(argc, argv);
+
+    const SingleInstance instance("tavione");
+    if (!instance.isFirst())
+        return instance.handOver(application.arguments().mid(1)) ? 0 : 1;
+
+    const World world;
+    LocalizationManager::shared();
+    MacQuitCoordinator::shared();
+    QObject::connect(&Quitting::shared(), &Quitting::decided, &application, [] { QCoreApplication::exit(); });
+
+    const auto showMainWindow = [] { MacWindowManager::shared().showMainWindow(); };
+    QObject::connect(&instance, &SingleInstance::reopened, &application, showMainWindow);
+    QObject::connect(&instance, &SingleInstance::linksArrived, &application, showMainWindow);
+
+    const MenuBarIcon icon;
+    if (!QSystemTrayIcon::isSystemTrayAvailable())
+        showMainWindow();
+    return application.exec();
+}

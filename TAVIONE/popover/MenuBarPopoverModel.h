@@ -1,0 +1,12 @@
+#pragma once
+
+#include <QObject>
+
+/// What a person can do from the panel and the main window. So far: go on to the other windows, and quit.
+class MenuBarPopoverModel : public QObject {
+    Q_OBJECT
+public:
+    Q_INVOKABLE void openSettings() const;
+    Q_INVOKABLE void openMainWindow() const;
+    Q_INVOKABLE void quit() const;
+};

@@ -1,0 +1,151 @@
+#include "TAVIONE/shell/MacWindowManager.h"
+
+#include "Platform/texts/Texts.h"
+#include "Platform/values/Notifications.h"
+#include "Platform/world/World.h"
+#include "TAVICore/events/Telemetry.h"
+#include "TAVIONE/shell/Interface.h"
+
+#include <QGuiApplication>
+
+namespace {
+
+struct Entry {
+    QString page;
+    WindowForm form;
+};
+
+Entry entryFor(MacWindowManager::Kind kind)
+{
+    switch (kind) {
+    case MacWindowManager::Consent:
+        return {"EmptyPage", {.title = localized("consent_title"), .size = {500, 500}, .closable = false}};
+    case MacWindowManager::Onboarding:
+        return {"EmptyPage", {.title = localized("welcome_guide"), .size = {560, 480}}};
+    case MacWindowManager::InitSetup:
+        return {"EmptyPage", {.title = localized("init_first_setup"), .size = {420, 400}}};
+    case MacWindowManager::Main:
+        return {"MenuBarPopoverView",
+                {.title = "TAVIONE",
+                 .size = {420, 720},
+                 .minimumSize = {380, 560},
+                 .minimizable = true,
+                 .resizable = true,
+                 .frameName = "TAVIMainWindow"}};
+    case MacWindowManager::Auth:
+        return {"EmptyPage",
+                {.title = "TAVIONE",
+                 .size = {460, 640},
+                 .minimumSize = {420, 560},
+                 .minimizable = true,
+                 .resizable = true}};
+    case MacWindowManager::Gate:
+        return {"EmptyPage", {.size = {420, 560}, .minimumSize = {420, 420}, .closable = false, .resizable = true}};
+    case MacWindowManager::ServerPicker:
+        return {"EmptyPage",
+                {.title = localized("vpn_location_title"),
+                 .size = {440, 640},
+                 .minimumSize = {400, 480},
+                 .minimizable = true,
+                 .resizable = true}};
+    case MacWindowManager::GuestLinkPrompt:
+        return {"EmptyPage", {.title = "TAVIONE", .size = {460, 640}}};
+    case MacWindowManager::Settings:
+        return {"MacSettingsView",
+                {.title = localized("settings"), .size = {860, 640}, .minimumSize = {620, 520}, .resizable = true}};
+    }
+    Q_UNREACHABLE();
+}
+
+void fill(QQuickView &view, const QString &page, const QVariantMap &properties = {})
+{
+    view.setResizeMode(QQuickView::SizeRootObjectToView);
+    view.setInitialProperties({{"page", page}, {"properties", properties}});
+    view.setSource(QUrl("qrc:/qml/TAVIONE/WindowRoot.qml"));
+}
+
+} // namespace
+
+MacWindowManager &MacWindowManager::shared()
+{
+    return World::shared<MacWindowManager>();
+}
+
+MacWindowManager::MacWindowManager()
+{
+    connect(qApp, &QGuiApplication::focusWindowChanged, this, &MacWindowManager::focusMoved);
+    language_ = Texts::shared().language.observe([this](const QString &) {
+        for (const auto &[kind, window] : windows_)
+            window->setTitle(entryFor(kind).form.title);
+    });
+}
+
+DesktopWindow &MacWindowManager::show(Kind kind)
+{
+    auto &window = windows_[kind];
+    if (!window) {
+        const auto [page, form] = entryFor(kind);
+        window = std::make_unique<DesktopWindow>(Interface::shared(), form);
+        fill(*window, page);
+        connect(window.get(), &DesktopWindow::closed, this, [this, kind] { close(kind); });
+        if (kind == Main)
+            Telemetry::screen("vpn");
+    }
+    window->present();
+    return *window;
+}
+
+DesktopWindow *MacWindowManager::window(Kind kind) const
+{
+    const auto found = windows_.find(kind);
+    return found == windows_.end() ? nullptr : found->second.get();
+}
+
+void MacWindowManager::close(Kind kind)
+{
+    const auto entry = windows_.extract(kind);
+    if (entry.empty())
+        return;
+    // It may be one of its own buttons that closes it.
+    auto *window = entry.mapped().release();
+    window->hide();
+    window->deleteLater();
+    if (kind == Settings)
+        Notifications::shared().post(settingsClosedNotification);
+}
+
+void MacWindowManager::showAuthWindow(bool startAtSignIn)
+{
+    if (window(Auth) && startAtSignIn)
+        Notifications::shared().post(showSignInDoorsNotification);
+    show(Auth);
+}
+
+PanelWindow &MacWindowManager::panel()
+{
+    if (!panel_) {
+        panel_ = std::make_unique<PanelWindow>(Interface::shared());
+        panel_->resize(320, 480);
+        fill(*panel_, "MenuBarPopoverView", {{"inPanel", true}});
+    }
+    return *panel_;
+}
+
+void MacWindowManager::togglePanel(const QRect &icon)
+{
+    panel().toggle(icon);
+    if (panel().isVisible()) {
+        Telemetry::screen("vpn");
+        close(Main);
+    }
+}
+
+void MacWindowManager::focusMoved(const QWindow *focused)
+{
+    if (!focused)
+        return;
+    if (focused == window(Main))
+        close(Settings);
+    else if (focused == window(Settings))
+        Notifications::shared().post(settingsOpenedNotification);
+}

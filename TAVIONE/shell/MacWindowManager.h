@@ -1,0 +1,50 @@
+#pragma once
+
+#include "Platform/desktop/DesktopWindow.h"
+#include "Platform/desktop/PanelWindow.h"
+#include "Platform/values/Observation.h"
+
+/// The application's windows: one of each kind, made when it is asked for and forgotten when it closes.
+/// The panel of the tray icon stays, hidden, from its first use on.
+class MacWindowManager : public QObject {
+    Q_OBJECT
+public:
+    enum Kind { Consent, Onboarding, InitSetup, Main, Auth, Gate, ServerPicker, GuestLinkPrompt, Settings };
+    Q_ENUM(Kind)
+
+    /// Tell the settings' tabs when they are needed.
+    static constexpr auto settingsOpenedNotification = "macSettingsWindowOpened";
+    static constexpr auto settingsClosedNotification = "macSettingsWindowClosed";
+    /// Asks a sign-in window that is open already to show the ways to sign in.
+    static constexpr auto showSignInDoorsNotification = "macShowSignInDoors";
+
+    static MacWindowManager &shared();
+    MacWindowManager();
+
+    void showConsentWindow() { show(Consent); }
+    void showOnboardingWindow() { show(Onboarding); }
+    void showInitSetupWindow() { show(InitSetup); }
+    Q_INVOKABLE void showMainWindow() { show(Main); }
+    void showAuthWindow(bool startAtSignIn);
+    void showGateWindow() { show(Gate); }
+    void showServerPickerWindow() { show(ServerPicker); }
+    void showGuestLinkPromptWindow() { show(GuestLinkPrompt); }
+    Q_INVOKABLE void showSettingsWindow() { show(Settings); }
+
+    /// Brings the window of this kind to the front, and makes it first if there is none.
+    DesktopWindow &show(Kind kind);
+    void close(Kind kind);
+    DesktopWindow *window(Kind kind) const;
+
+    /// Opens or closes the panel, where the tray icon stands if that is known. Panel and main window show
+    /// the same, so that only one of them is open.
+    void togglePanel(const QRect &icon);
+    PanelWindow &panel();
+
+private:
+    void focusMoved(const QWindow *window);
+
+    std::map<Kind, std::unique_ptr<DesktopWindow>> windows_;
+    std::unique_ptr<PanelWindow> panel_;
+    Observation language_;
+};

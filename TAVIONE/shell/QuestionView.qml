@@ -1,0 +1,56 @@
+import QtQuick
+import TAVIUIKit
+
+/// The content of the window that asks a question: what it is about, and the answers from the proposed one on.
+Rectangle {
+    id: view
+
+    required property QtObject model
+
+    width: 360
+    height: content.height + 48
+    color: Theme.appBackgroundTop
+    LayoutMirroring.enabled: Qt.application.layoutDirection === Qt.RightToLeft
+    LayoutMirroring.childrenInherit: true
+
+    Column {
+        id: content
+        anchors { left: parent.left; right: parent.right; top: parent.top; margins: 24 }
+        spacing: 10
+        Keys.onEscapePressed: view.model.dismiss()
+
+        Symbol {
+            anchors.horizontalCenter: parent.horizontalCenter
+            name: "exclamationmark.shield.fill"
+            size: 36
+            color: Theme.warningAccent
+        }
+        Label {
+            width: parent.width
+            text: view.model.title
+            style: Label.Title3
+            font.weight: Font.DemiBold
+            horizontalAlignment: Text.AlignHCenter
+        }
+        Label {
+            width: parent.width
+            text: view.model.text
+            color: Theme.secondaryText
+            horizontalAlignment: Text.AlignHCenter
+        }
+        Item { width: 1; height: 6 }
+        Repeater {
+            model: view.model.answers
+            ActionButton {
+                required property int index
+                required property string modelData
+                width: parent.width
+                size: 36
+                text: modelData
+                kind: index === 0 ? ActionButton.Prominent : ActionButton.Bordered
+                focus: index === 0
+                onClicked: view.model.answer(index)
+            }
+        }
+    }
+}
