@@ -10,8 +10,9 @@ TestNetwork::TestNetwork()
 
 Task<QList<QHostAddress>> TestNetwork::resolve(QString host)
 {
-    const auto literal = parseAddress(host);
-    const auto addresses = literal.isNull() ? names.value(host) : QList{literal};
+    auto addresses = names.value(host);
+    if (const auto literal = parseAddress(host); addresses.isEmpty() && literal.isLoopback())
+        addresses << literal;
     if (addresses.isEmpty())
         throw ConnectionError(ConnectionError::Kind::DNS, 1, "no such host in this test");
     co_return addresses;

@@ -2,8 +2,8 @@
 
 #include "Platform/network/Network.h"
 
-/// A network that the test turns: assign to `path`, change the interfaces, and say where names lead.
-/// Nothing goes further than this machine.
+/// A network that the test turns: assign to `path`, change the interfaces, and say where names, and literal
+/// addresses other than the loopback's, lead. Nothing goes further than this machine.
 class TestNetwork : public Network {
 public:
     TestNetwork();

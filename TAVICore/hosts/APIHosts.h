@@ -1,7 +1,6 @@
 #pragma once
 
 #include "Platform/http/Session.h"
-#include "TAVICore/hosts/SignedAPIHosts.h"
 
 /// Reaches the service over whichever of its hosts answers, by name or at a literal address. Every request
 /// to the service goes through data().
@@ -17,19 +16,15 @@ public:
     struct RaceReport {
         std::optional<Endpoint> winner;
         qint64 ms = 0;
-        int tried = 0;
+        qsizetype tried = 0;
         /// How many of those needed a short hello.
-        int shortHello = 0;
-        /// "host@address:reason" for each that failed before the end.
+        qsizetype shortHello = 0;
+        /// "host@address:outcome" for each that failed before the end.
         QStringList fails;
     };
-    /// How far an exchange got: whether another host may be asked.
-    enum class FailureKind { neverConnected, afterConnect, never };
 
     static constexpr auto raceCeiling = 5s;
     static constexpr auto hedgeDelay = 3s;
-    static constexpr auto stickySeconds = 1800s;
-    static constexpr auto penaltySeconds = 60s;
 
     static APIHosts &shared();
 
@@ -42,22 +37,39 @@ public:
 
     /// The service's host names, in the order in which they are tried.
     QStringList all() const;
+    /// The same with the host that answered last in front.
     QStringList currentOrder() const;
-    bool isAPIHost(const QString &host) const;
-    /// Whether a host is reached with TLS 1.2 at most, whose first message is short: all but the main one.
+    bool isAPIHost(const QString &host) const { return all().contains(host.toLower()); }
+    /// All hosts but the main one are reached with TLS 1.2 at most, whose first message is short.
     bool needsShortHello(const QString &host) const;
 
     void noteAnswered(const QString &host);
     void setWinner(const Endpoint &endpoint);
+    /// The endpoint that answered last, for a while.
     std::optional<Endpoint> currentWinner() const;
-    void dropWinner(const Endpoint &endpoint);
-    void penalize(const QString &host);
 
-    static FailureKind failureKind(const std::exception &error);
-    /// "dns", "timeout"…, as reports call it.
-    static QString resultOutcome(const std::exception &error);
-
-    /// Told how each endpoint fared, "ok" or else; repeated outcomes are held back. The TLS version is "1.2" or "1.3".
+    /// Told how an endpoint fares, "ok" or else (see outcomeOf), with the highest TLS version it is offered.
+    /// A repeated outcome is held back for a while, and so is a repeated race.
     std::function<void(const Endpoint &endpoint, const QString &outcome, const QString &tls)> onResult;
     std::function<void(const RaceReport &report)> onRace;
+
+private:
+    Task<Response> race(Request request, Endpoint preferred, Session &session);
+    Task<Response> send(Request request, Endpoint endpoint, Session &session);
+    Task<QString> probe(Endpoint endpoint, Session &session, Seconds ceiling) const;
+    QList<Endpoint> candidates() const;
+
+    void penalize(const QString &host);
+    void reportResult(const Endpoint &endpoint, const QString &outcome);
+    void reportRace(const RaceReport &report);
+
+    template <class T> struct Until {
+        T value;
+        double end = 0;
+    };
+    Until<QString> preferred_;
+    Until<Endpoint> winner_;
+    QHash<QString, double> penalizedUntil_;
+    QHash<QString, Until<QString>> reported_;
+    Until<bool> reportedRace_;
 };

@@ -1,0 +1,286 @@
+#include "TAVICore/hosts/APIHosts.h"
+
+#include "Platform/tasks/Timing.h"
+#include "Platform/world/World.h"
+#include "TAVICore/brand/BrandInfo.h"
+#include "TAVICore/hosts/CertificatePinningDelegate.h"
+#include "TAVICore/hosts/DirectIPHTTPClient.h"
+#include "TAVICore/hosts/SignedAPIHosts.h"
+#include "TAVICore/hosts/TransportFailure.h"
+#include "TAVICore/log/AppLogger.h"
+
+namespace {
+
+/// How long the endpoint and the host that answered stay the first choice.
+constexpr Seconds stickiness = 1800s;
+/// How long a host that failed is left out of searches.
+constexpr Seconds penalty = 60s;
+
+double now()
+{
+    return Clock::shared().uptime();
+}
+
+bool mayBeRepeated(const QString &method)
+{
+    return QStringList{"GET", "HEAD", "PUT", "DELETE", "OPTIONS"}.contains(method.toUpper());
+}
+
+QString hostOf(const Request &request)
+{
+    return QUrl(request.url).host();
+}
+
+/// The request as it is, but for the host in its URL.
+Request onHost(Request request, const QString &host)
+{
+    static const QRegularExpression hostInURL(R"(\A([a-z]+://(?:[^/?#@]*@)?)(?:\[[^\]]*\]|[^/?#:]*))",
+                                              QRegularExpression::CaseInsensitiveOption);
+    if (hostOf(request) != host)
+        request.url.replace(hostInURL, "\\1" + host);
+    return request;
+}
+
+} // namespace
+
+APIHosts &APIHosts::shared()
+{
+    return World::shared<APIHosts>();
+}
+
+QStringList APIHosts::all() const
+{
+    // The brand's own service is asked at its other hosts first.
+    auto known = QStringList{BrandInfo::apiHost()} + BrandInfo::apiFallbackHosts();
+    if (BrandInfo::apiBaseURL() == QLatin1StringView(BrandConfig::defaultAPIBaseURL))
+        known.append(known.takeFirst());
+
+    QStringList hosts;
+    if (const auto document = SignedAPIHosts::shared().current()) {
+        for (const auto &entry : document->hosts) {
+            if (known.contains(entry.host) || !entry.spki.isEmpty())
+                hosts << entry.host;
+        }
+    }
+    hosts << known;
+    hosts.removeDuplicates();
+    return hosts;
+}
+
+QStringList APIHosts::currentOrder() const
+{
+    auto hosts = all();
+    if (const auto place = hosts.indexOf(preferred_.value); place > 0 && preferred_.end > now())
+        hosts.move(place, 0);
+    return hosts;
+}
+
+bool APIHosts::needsShortHello(const QString &host) const
+{
+    return host.toLower() != BrandInfo::apiHost() && isAPIHost(host);
+}
+
+void APIHosts::noteAnswered(const QString &host)
+{
+    const auto name = host.toLower();
+    const auto place = all().indexOf(name);
+    if (place < 0)
+        return;
+    if (place > 0 && preferred_.value != name)
+        AppLogger::api.info("APIHosts: %@ answered — first for %lds", name, qint64(stickiness.count()));
+    preferred_ = place > 0 ? Until<QString>{name, now() + stickiness.count()} : Until<QString>();
+}
+
+void APIHosts::setWinner(const Endpoint &endpoint)
+{
+    winner_ = {endpoint, now() + stickiness.count()};
+    noteAnswered(endpoint.host);
+}
+
+std::optional<APIHosts::Endpoint> APIHosts::currentWinner() const
+{
+    return winner_.end > now() && all().contains(winner_.value.host) ? std::optional(winner_.value) : std::nullopt;
+}
+
+void APIHosts::penalize(const QString &host)
+{
+    if (winner_.value.host == host)
+        winner_ = {};
+    penalizedUntil_[host] = now() + penalty.count();
+}
+
+Task<Response> APIHosts::data(Request request, Session &session)
+{
+    if (all().size() < 2 || !isAPIHost(hostOf(request)))
+        co_return co_await session.send(request);
+    const auto winner = currentWinner();
+    if (mayBeRepeated(request.method))
+        co_return co_await race(request, winner.value_or(Endpoint{currentOrder().first()}), session);
+
+    const auto first = winner ? winner : co_await findLive();
+    if (!first)
+        throw URLError(co_await isCancelled() ? URLError::Cancelled : URLError::TimedOut);
+    std::exception_ptr failure;
+    try {
+        co_return co_await send(request, *first, session);
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (co_await isCancelled())
+        std::rethrow_exception(failure);
+    penalize(first->host);
+    const auto second = failureKind(failure) == FailureKind::neverConnected ? co_await findLive() : std::nullopt;
+    if (!second || second == first)
+        std::rethrow_exception(failure);
+    co_return co_await send(request, *second, session);
+}
+
+/// Sends the request to the preferred endpoint, and after a while to another one as well. The first answer
+/// counts, and an early failure leaves the other its time.
+Task<Response> APIHosts::race(Request request, Endpoint preferred, Session &session)
+{
+    const Promise<Response> answer;
+    std::exception_ptr firstFailure;
+    int open = 2;
+    const auto gaveUp = [&](const std::exception_ptr &failure) {
+        firstFailure = firstFailure ? firstFailure : failure;
+        --open;
+        if (open == 0 && winner_.value == preferred)
+            winner_ = {};
+        if (open == 0 || isTrustFailure(failure))
+            answer.failWith(firstFailure);
+    };
+    TaskOwner attempts;
+    attempts.start([&]() -> Task<> {
+        try {
+            answer.finish(co_await send(request, preferred, session));
+        } catch (...) {
+            gaveUp(std::current_exception());
+        }
+    });
+    attempts.start([&]() -> Task<> {
+        co_await sleep(hedgeDelay);
+        const auto other = co_await findLive();
+        if (!other || other == preferred)
+            co_return gaveUp(other ? nullptr : std::make_exception_ptr(URLError(URLError::TimedOut)));
+        try {
+            answer.finish(co_await send(request, *other, session));
+        } catch (...) {
+            gaveUp(std::current_exception());
+        }
+    });
+    if (const auto first = co_await answer.unlessCancelled())
+        co_return *first;
+    throw URLError(URLError::Cancelled);
+}
+
+Task<Response> APIHosts::send(Request request, Endpoint endpoint, Session &session)
+{
+    request = onHost(request, endpoint.host);
+    std::exception_ptr failure;
+    try {
+        Response answer;
+        if (!endpoint.ip.isEmpty())
+            answer = co_await DirectIPHTTPClient::shared().perform(request, endpoint.ip,
+                                                                   std::max<Seconds>(10s, request.timeLimit));
+        else
+            answer = co_await (needsShortHello(endpoint.host) ? session.twin() : session).send(request);
+        setWinner(endpoint);
+        reportResult(endpoint, "ok");
+        co_return answer;
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (!co_await isCancelled())
+        reportResult(endpoint, outcomeOf(failure));
+    std::rethrow_exception(failure);
+}
+
+Task<std::optional<APIHosts::Endpoint>> APIHosts::findLive(Seconds ceiling)
+{
+    const auto candidates = this->candidates();
+    RaceReport report{.tried = candidates.size()};
+    for (const auto &candidate : candidates)
+        report.shortHello += needsShortHello(candidate.host);
+
+    const auto start = now();
+    const Promise<> over;
+    qsizetype open = candidates.size();
+    Session session({.idleLimit = ceiling, .totalLimit = ceiling, .trust = CertificatePinningDelegate()});
+    TaskOwner probes;
+    for (const auto &candidate : candidates) {
+        probes.start([&, candidate]() -> Task<> {
+            const auto outcome = co_await probe(candidate, session, ceiling);
+            if (outcome == "ok" && !report.winner) {
+                report.winner = candidate;
+                over.finish();
+            } else if (!report.winner) {
+                report.fails << candidate.host + '@' + (candidate.ip.isEmpty() ? "none" : candidate.ip) + ':' + outcome;
+                if (--open == 0)
+                    over.finish();
+            }
+        });
+    }
+    if (!co_await over.unlessCancelled())
+        co_return std::nullopt;
+    report.ms = qint64((now() - start) * 1000);
+    if (const auto &winner = report.winner)
+        AppLogger::api.info("APIHosts: race won by %@ %@", winner->host, winner->ip.isEmpty() ? "(none)" : winner->ip);
+    reportRace(report);
+    co_return report.winner;
+}
+
+/// Every host by its name, then at each of its signed addresses. Those that failed lately are left out as
+/// long as others remain.
+QList<APIHosts::Endpoint> APIHosts::candidates() const
+{
+    auto hosts = currentOrder();
+    const auto isPenalized = [this](const auto &host) { return penalizedUntil_.value(host) > now(); };
+    if (!std::ranges::all_of(hosts, isPenalized))
+        hosts.removeIf(isPenalized);
+    QList<Endpoint> endpoints;
+    for (const auto &host : hosts)
+        endpoints << Endpoint{host};
+    for (const auto &host : hosts) {
+        const auto known = SignedAPIHosts::shared().host(host);
+        for (const auto &ip : known ? known->ips : QStringList())
+            endpoints << Endpoint{host, ip};
+    }
+    return endpoints;
+}
+
+/// Any answer will do. The probe tells nothing of who asks.
+Task<QString> APIHosts::probe(Endpoint endpoint, Session &session, Seconds ceiling) const
+{
+    Request request{.url = BrandInfo::apiBaseURL() + "/subscription/plans", .timeLimit = ceiling};
+    request = onHost(request, endpoint.host);
+    try {
+        if (endpoint.ip.isEmpty()) {
+            request.method = "HEAD";
+            co_await (needsShortHello(endpoint.host) ? session.twin() : session).send(request);
+        } else {
+            co_await DirectIPHTTPClient::shared().perform(request, endpoint.ip, ceiling);
+        }
+        co_return "ok";
+    } catch (...) {
+        co_return outcomeOf(std::current_exception());
+    }
+}
+
+void APIHosts::reportResult(const Endpoint &endpoint, const QString &outcome)
+{
+    auto &last = reported_[endpoint.host + '@' + endpoint.ip];
+    if (!onResult || (last.value == outcome && last.end >= now()))
+        return;
+    last = {outcome, now() + 1800};
+    onResult(endpoint, outcome, needsShortHello(endpoint.host) ? "1.2" : "1.3");
+}
+
+void APIHosts::reportRace(const RaceReport &report)
+{
+    const bool won = report.winner.has_value();
+    if (!onRace || (reportedRace_.value == won && reportedRace_.end >= now()))
+        return;
+    reportedRace_ = {won, now() + 60};
+    onRace(report);
+}

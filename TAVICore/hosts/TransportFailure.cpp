@@ -1,0 +1,66 @@
+#include "TAVICore/hosts/TransportFailure.h"
+
+#include "Platform/http/URLError.h"
+
+static std::optional<URLError> urlErrorIn(const std::exception_ptr &error)
+{
+    try {
+        std::rethrow_exception(error);
+    } catch (const URLError &known) {
+        return known;
+    } catch (...) {
+        return std::nullopt;
+    }
+}
+
+FailureKind failureKind(const std::exception_ptr &error)
+{
+    const auto known = urlErrorIn(error);
+    switch (known ? known->code : URLError::Other) {
+    case URLError::CannotFindHost:
+    case URLError::DNSLookupFailed:
+    case URLError::CannotConnectToHost:
+        return FailureKind::neverConnected;
+    case URLError::SecureConnectionFailed:
+        return known->trustFailure ? FailureKind::never : FailureKind::neverConnected;
+    case URLError::TimedOut:
+    case URLError::NetworkConnectionLost:
+    case URLError::BadServerResponse:
+    case URLError::CannotParseResponse:
+        return FailureKind::afterConnect;
+    default:
+        return FailureKind::never;
+    }
+}
+
+bool isTrustFailure(const std::exception_ptr &error)
+{
+    const auto known = urlErrorIn(error);
+    return known && known->trustFailure;
+}
+
+QString outcomeOf(const std::exception_ptr &error)
+{
+    const auto known = urlErrorIn(error);
+    switch (known ? known->code : URLError::Other) {
+    case URLError::CannotFindHost:
+    case URLError::DNSLookupFailed:
+        return "dns";
+    case URLError::CannotConnectToHost:
+        return "connect";
+    case URLError::SecureConnectionFailed:
+        return known->trustFailure ? "pin" : "tls";
+    case URLError::Cancelled: // what a refused pin looks like
+    case URLError::ServerCertificateUntrusted:
+    case URLError::ServerCertificateHasBadDate:
+    case URLError::ServerCertificateNotYetValid:
+    case URLError::ServerCertificateHasUnknownRoot:
+        return "pin";
+    case URLError::TimedOut:
+        return "timeout";
+    case URLError::NetworkConnectionLost:
+        return "lost";
+    default:
+        return "other";
+    }
+}
