@@ -91,12 +91,6 @@ struct AuthVpnConfig {
     void fields(JsonFields &json);
 };
 
-/// A reply with a field `vpnConfig`, for which the response handler looks.
-template <class T>
-concept VpnConfigCarrying = requires(const T &reply) {
-    { reply.vpnConfig } -> std::same_as<const std::optional<AuthVpnConfig> &>;
-};
-
 /// What every sign-in ends in.
 struct AuthResponse {
     std::optional<bool> success;
