@@ -60,7 +60,8 @@ int main(int argc, char **argv)
     if (all) {
         names.clear();
         for (const auto &sheet : QDir(":/sheets").entryList())
-            names << sheet.chopped(4);
+            if (sheet != "Sheet.qml")
+                names << sheet.chopped(4);
     }
     bool good = true;
     for (const auto &name : names) {

@@ -1,8 +1,12 @@
 #include "TAVIUIKit/UIKit.h"
 
+#include "Platform/texts/Texts.h"
+#include "TAVIUIKit/display/QrImage.h"
+#include "TAVIUIKit/surfaces/MeteorShowerView.h"
 #include "TAVIUIKit/surfaces/ShadowPicture.h"
 #include "Platform/texts/Texts.h"
 #include "TAVIUIKit/text/SymbolPicture.h"
+#include "TAVIUIKit/theme/Motion.h"
 #include "TAVIUIKit/theme/Theme.h"
 
 #include <QFont>
@@ -13,8 +17,12 @@ void installUIKit(QQmlEngine &engine)
 {
     static const bool registered = [] {
         qmlRegisterUncreatableType<Theme>("TAVIUIKit", 1, 0, "Theme", "attached only");
+        qmlRegisterUncreatableType<Motion>("TAVIUIKit", 1, 0, "Motion", "attached only");
+        qmlRegisterType<QrImage>("TAVIUIKit", 1, 0, "QrImage");
+        qmlRegisterType<MeteorShowerView>("TAVIUIKit", 1, 0, "MeteorShowerView");
         QFont font("Inter");
         font.setPixelSize(13);
+        font.setHintingPreference(QFont::PreferNoHinting);
         QGuiApplication::setFont(font);
         return true;
     }();

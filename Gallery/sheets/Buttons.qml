@@ -2,14 +2,8 @@ import QtQuick
 import QtQuick.Layouts
 import TAVIUIKit
 
-Rectangle {
-    width: 640
-    height: content.implicitHeight + 48
-    color: Theme.appBackgroundTop
-
+Sheet {
     ColumnLayout {
-        id: content
-        anchors { left: parent.left; right: parent.right; top: parent.top; margins: 24 }
         spacing: 16
 
         Repeater {

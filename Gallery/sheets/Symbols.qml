@@ -2,14 +2,11 @@ import QtQuick
 import QtQuick.Layouts
 import TAVIUIKit
 
-Rectangle {
-    width: 900
-    height: content.implicitHeight + 48
-    color: Theme.appBackgroundTop
+Sheet {
+    width: 892
 
     Flow {
-        id: content
-        anchors { left: parent.left; right: parent.right; top: parent.top; margins: 24 }
+        Layout.fillWidth: true
         spacing: 8
 
         Repeater {

@@ -7,6 +7,8 @@ T.Pane {
     property color color: Theme.cardBackground
     property color borderColor: Theme.dark ? "#14ffffff" : "#14282e3c"
     property real radius: 14
+    /// Lies above what is around it.
+    property bool raised: false
 
     implicitWidth: implicitContentWidth + leftPadding + rightPadding
     implicitHeight: implicitContentHeight + topPadding + bottomPadding
@@ -15,5 +17,6 @@ T.Pane {
         color: parent.color
         radius: parent.radius
         border.color: parent.borderColor
+        Shadow { visible: parent.parent.raised; blur: 20; offset: 6 }
     }
 }

@@ -9,5 +9,5 @@ Rectangle {
     implicitHeight: 1
     width: vertical ? 1 : parent?.width ?? 1
     height: vertical ? parent?.height ?? 1 : 1
-    color: Theme.dark ? "#1fffffff" : Theme.dividerTint
+    color: Theme.dark ? "#1fffffff" : "#1f282e3c"
 }

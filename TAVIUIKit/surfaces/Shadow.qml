@@ -1,11 +1,12 @@
 import QtQuick
+import TAVIUIKit
 
 /// The soft shadow of the rounded rectangle that it stands in. It is a picture: blurring needs a graphics card.
 BorderImage {
     property real radius: parent.radius ?? 0
     property real blur: 16
     property real offset: 4
-    property color color: "#40000000"
+    property color color: Theme.dark ? "#59000000" : "#29000000"
     readonly property int edge: radius + 2 * blur
 
     anchors.fill: parent

@@ -2,10 +2,9 @@ import QtQuick
 import TAVIUIKit
 
 /// Every text on a screen. It is shown as it is: nothing in it can name a style, a picture or a link.
-/// It wraps, unless `lines` says how many lines it may take; then it is cut.
+/// It wraps, unless `lines` says how many lines it may take; then it is cut, at its end or, for an address,
+/// with `elide: Text.ElideMiddle`.
 Text {
-    id: label
-
     enum Style { LargeTitle, Title, Title2, Title3, Headline, Body, Callout, Subheadline, Footnote, Caption, Caption2 }
 
     property int style: Label.Body
@@ -13,9 +12,12 @@ Text {
     property int lines: 0
     /// Before it is cut, a text may shrink to this part of its size.
     property real shrinksTo: 1
+    /// For codes and addresses.
+    property bool monospaced: false
 
     textFormat: Text.PlainText
     color: Theme.primaryText
+    font.family: monospaced ? "JetBrains Mono" : Qt.application.font.family
     font.pixelSize: [26, 22, 17, 15, 13, 13, 12, 12, 11, 11, 10][style]
     font.weight: style === Label.Headline ? Font.DemiBold : style === Label.Caption2 ? Font.Medium : Font.Normal
     horizontalAlignment: Text.AlignLeft

@@ -5,7 +5,7 @@
 #include <QQuickImageProvider>
 
 /// Draws the symbols that `symbols.txt` names. The tray icon and notifications take pictures from here;
-/// screens use the component `Symbol`, which asks for "image://symbol/NAME?COLOUR&COLOUR".
+/// screens use the component `Symbol`, which asks for "image://symbol/NAME?COLOUR" or "…?COLOUR&PLATE".
 class SymbolPicture : public QQuickImageProvider {
 public:
     SymbolPicture() : QQuickImageProvider(Image) {}

@@ -1,8 +1,13 @@
 #include "TAVIUIKit/theme/Theme.h"
 
+#include "Platform/defaults/Defaults.h"
+#include "TAVIUIKit/theme/Appearance.h"
+
 #include <QQuickItem>
 
 namespace {
+
+constexpr auto choiceKey = "tavi.appTheme";
 
 class Application : public QObject {
     Q_OBJECT
@@ -16,6 +21,7 @@ public:
 
 Q_SIGNALS:
     void changed();
+    void choiceChanged();
 };
 
 Theme *themeOf(const QObject *object)
@@ -41,9 +47,22 @@ bool Theme::isApplicationDark()
     return Application::instance().dark;
 }
 
+QString Theme::choice()
+{
+    return Defaults::standard().get<QString>(choiceKey, "dark");
+}
+
+void Theme::choose(const QString &look)
+{
+    Defaults::standard().set(choiceKey, look);
+    applyAppAppearance(appThemeIsDark());
+    Q_EMIT Application::instance().choiceChanged();
+}
+
 Theme::Theme(QObject *object) : QObject(object), dark_(isApplicationDark())
 {
     connect(&Application::instance(), &Application::changed, this, &Theme::resolve);
+    connect(&Application::instance(), &Application::choiceChanged, this, &Theme::choiceChanged);
     if (const auto *item = qobject_cast<QQuickItem *>(object))
         connect(item, &QQuickItem::parentChanged, this, &Theme::resolve);
     resolve();

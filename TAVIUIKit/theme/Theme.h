@@ -15,6 +15,8 @@ class Theme : public QObject {
     Q_OBJECT
     QML_ATTACHED(Theme)
     Q_PROPERTY(bool dark READ isDark WRITE fix RESET follow NOTIFY changed)
+    /// The look that the person chose, "light" or "dark".
+    Q_PROPERTY(QString choice READ choice WRITE choose NOTIFY choiceChanged)
 
     Q_PROPERTY(QColor appBackgroundTop READ appBackgroundTop NOTIFY changed)
     Q_PROPERTY(QColor appBackgroundBottom READ appBackgroundBottom NOTIFY changed)
@@ -40,6 +42,10 @@ public:
     /// The look of the whole application.
     static void setApplicationDark(bool dark);
     static bool isApplicationDark();
+    /// As it is stored: any text at all.
+    static QString choice();
+    /// Stores it and gives the application this look.
+    static void choose(const QString &look);
 
     explicit Theme(QObject *object);
 
@@ -68,6 +74,7 @@ public:
 
 Q_SIGNALS:
     void changed();
+    void choiceChanged();
 
 private:
     QColor pick(QRgb dark, QRgb light) const { return QColor::fromRgba(dark_ ? dark : light); }

@@ -1,0 +1,34 @@
+import QtQuick
+import TAVIUIKit
+
+/// How far something is, from 0 to 1.
+Rectangle {
+    id: line
+
+    property real value
+    property color tint: Theme.accentFill
+
+    implicitWidth: 200
+    implicitHeight: 6
+    radius: height / 2
+    color: Qt.alpha(Theme.primaryText, 0.12)
+    Accessible.role: Accessible.ProgressBar
+    Accessible.name: `${Math.round(value * 100)} %`
+
+    Rectangle {
+        anchors.left: parent.left
+        width: Math.min(Math.max(line.value, 0), 1) * line.width
+        height: line.height
+        radius: line.radius
+        visible: width >= height
+        gradient: Gradient {
+            orientation: Gradient.Horizontal
+            GradientStop { position: 0; color: Qt.alpha(line.tint, 0.7) }
+            GradientStop { position: 1; color: line.tint }
+        }
+        Behavior on width {
+            enabled: Motion.allowed
+            NumberAnimation { duration: 250; easing.type: Easing.InOutQuad }
+        }
+    }
+}

@@ -1,0 +1,24 @@
+import QtQuick
+import TAVIUIKit
+
+/// A state as a colour. A ring around it says a second thing.
+Rectangle {
+    property color tint: Theme.positiveText
+    property var ring
+    property real size: 8
+
+    implicitWidth: size
+    implicitHeight: size
+    radius: size / 2
+    color: tint
+
+    Rectangle {
+        anchors.fill: parent
+        anchors.margins: -3
+        visible: parent.ring !== undefined
+        radius: width / 2
+        color: "transparent"
+        border.width: 1.5
+        border.color: parent.ring ?? "transparent"
+    }
+}

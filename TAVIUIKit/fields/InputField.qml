@@ -1,0 +1,105 @@
+import QtQuick
+import QtQuick.Templates as T
+import TAVIUIKit
+
+/// A line to type in. It keeps what was typed, as typed: the model hears of it through `edited` and changes it
+/// through `value`, but what it makes of a text while it is told leaves the field alone.
+///
+///     InputField { title: "E-mail"; value: model.email; onEdited: text => model.email = text }
+T.TextField {
+    id: field
+
+    enum Kind { Text, Address, Password, Code }
+
+    property int kind: InputField.Text
+    property string value
+    /// What assistive technology calls the field; shown too while it is empty, unless there is a `placeholderText`.
+    property string title
+    property string symbol
+    property bool invalid: false
+    /// What remains of a text that is typed or pasted, for fields that take only some characters.
+    property var filter: text => text
+
+    readonly property bool isCode: kind === InputField.Code
+    property bool telling: false
+    property bool revealed: false
+
+    signal edited(string text)
+
+    function replace(with_) {
+        if (text === with_)
+            return
+        const place = cursorPosition
+        text = with_
+        cursorPosition = Math.min(place, length)
+    }
+
+    onValueChanged: if (!telling) replace(value)
+    onTextEdited: {
+        const kept = filter(text)
+        if (kept !== text) {
+            const before = filter(text.slice(0, cursorPosition)).length
+            text = kept
+            cursorPosition = before
+        }
+        telling = true
+        edited(text)
+        telling = false
+    }
+
+    implicitWidth: 240
+    implicitHeight: isCode ? 52 : 36
+    leftPadding: symbol ? 36 : 12
+    rightPadding: kind === InputField.Password ? 38 : 12
+    verticalAlignment: TextInput.AlignVCenter
+    horizontalAlignment: isCode ? TextInput.AlignHCenter : TextInput.AlignLeft
+    color: Theme.primaryText
+    selectionColor: Theme.accentFill
+    selectedTextColor: "white"
+    selectByMouse: true
+    font.family: isCode ? "JetBrains Mono" : Qt.application.font.family
+    font.pixelSize: isCode ? 22 : 14
+    font.weight: isCode ? Font.DemiBold : Font.Normal
+    font.letterSpacing: isCode ? 4 : 0
+    echoMode: kind === InputField.Password && !revealed ? TextInput.Password : TextInput.Normal
+    passwordCharacter: "•"
+    inputMethodHints: kind === InputField.Text ? Qt.ImhNone
+        : kind === InputField.Address ? Qt.ImhEmailCharactersOnly | Qt.ImhNoAutoUppercase | Qt.ImhNoPredictiveText
+        : Qt.ImhSensitiveData | Qt.ImhNoAutoUppercase | Qt.ImhNoPredictiveText
+    Accessible.name: title || placeholderText
+
+    background: Rectangle {
+        radius: 9
+        color: Theme.dark ? "#14ffffff" : "#b3ffffff"
+        border.width: field.activeFocus ? 2 : 1
+        border.color: field.invalid ? Theme.errorAccent
+            : field.activeFocus ? Theme.accentFill : Theme.dark ? "#24ffffff" : "#33282e3c"
+        opacity: field.enabled ? 1 : 0.5
+    }
+    Label {
+        anchors { fill: parent; leftMargin: field.leftPadding; rightMargin: field.rightPadding }
+        visible: !field.text && !field.preeditText
+        text: field.placeholderText || field.title
+        color: Theme.tertiaryText
+        font.pixelSize: field.isCode ? 15 : 14
+        horizontalAlignment: field.isCode ? Text.AlignHCenter : Text.AlignLeft
+        verticalAlignment: Text.AlignVCenter
+        lines: 1
+        Accessible.ignored: true
+    }
+    Symbol {
+        anchors { left: parent.left; leftMargin: 11; verticalCenter: parent.verticalCenter }
+        visible: name
+        name: field.symbol
+        size: 14
+        color: Theme.tertiaryText
+    }
+    IconButton {
+        anchors { right: parent.right; rightMargin: 5; verticalCenter: parent.verticalCenter }
+        visible: field.kind === InputField.Password
+        symbol: field.revealed ? "eye.slash" : "eye"
+        text: field.revealed ? localized("a11y_hide_password") : localized("a11y_show_password")
+        size: 14
+        onClicked: field.revealed = !field.revealed
+    }
+}

@@ -1,0 +1,47 @@
+import QtQuick
+import QtQuick.Templates as T
+import TAVIUIKit
+
+/// A switch that shows the model's value and nothing else. A press only asks for the other one: when the
+/// model refuses, the switch has never moved.
+///
+///     ModelSwitch { text: "Start at login"; value: model.startAtLogin; onAsked: on => model.setStartAtLogin(on) }
+T.AbstractButton {
+    id: toggle
+
+    property bool value
+    property color tint: Theme.successAccent
+
+    signal asked(bool value)
+
+    implicitWidth: 40
+    implicitHeight: 24
+    opacity: enabled ? 1 : 0.45
+    focusPolicy: Qt.StrongFocus
+    Accessible.role: Accessible.CheckBox
+    Accessible.checkable: true
+    Accessible.checked: value
+    Keys.onReturnPressed: click()
+    Keys.onEnterPressed: click()
+    onClicked: asked(!value)
+
+    background: Rectangle {
+        radius: height / 2
+        color: toggle.value ? toggle.tint : Theme.dark ? "#2effffff" : "#40282e3c"
+        Behavior on color { ColorAnimation { duration: 150 } }
+        FocusRing { control: toggle }
+    }
+    contentItem: Item {
+        Rectangle {
+            readonly property bool atEnd: toggle.value !== toggle.mirrored
+            x: atEnd ? parent.width - width - 2 : 2
+            y: 2
+            width: height + (toggle.down ? 3 : 0)
+            height: parent.height - 4
+            radius: height / 2
+            color: "white"
+            Behavior on x { NumberAnimation { duration: 150; easing.type: Easing.OutCubic } }
+            Shadow { visible: toggle.enabled; blur: 4; offset: 1; color: "#80000000" }
+        }
+    }
+}

@@ -1,0 +1,34 @@
+import QtQuick
+import TAVIUIKit
+
+/// A word or number in a small capsule beside what it says something about.
+Rectangle {
+    property alias text: label.text
+    property string symbol
+    property color tint: Theme.accentFill
+
+    implicitWidth: row.implicitWidth + 14
+    implicitHeight: 20
+    radius: height / 2
+    color: Qt.alpha(tint, 0.16)
+
+    Row {
+        id: row
+        anchors.centerIn: parent
+        spacing: 4
+        Symbol {
+            anchors.verticalCenter: parent.verticalCenter
+            visible: name
+            name: parent.parent.symbol
+            size: 9
+            color: parent.parent.tint
+        }
+        Label {
+            id: label
+            anchors.verticalCenter: parent.verticalCenter
+            style: Label.Caption
+            font.weight: Font.DemiBold
+            color: parent.parent.tint
+        }
+    }
+}

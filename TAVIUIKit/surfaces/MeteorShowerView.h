@@ -1,0 +1,24 @@
+#pragma once
+
+#include "TAVIUIKit/surfaces/MeteorEngine.h"
+
+#include <QQuickPaintedItem>
+
+class Motion;
+
+/// The meteors on a screen, a step a frame. Clicks pass through.
+class MeteorShowerView : public QQuickPaintedItem {
+    Q_OBJECT
+
+public:
+    explicit MeteorShowerView(QQuickItem *parent = nullptr);
+    void paint(QPainter *painter) override { engine_.draw(*painter); }
+
+private:
+    void followFrames();
+    void step();
+
+    Motion *motion_;
+    MeteorEngine engine_;
+    QMetaObject::Connection frames_;
+};

@@ -1,0 +1,18 @@
+import QtQuick
+import TAVIUIKit
+
+/// A text that the person can mark and copy.
+TextEdit {
+    property bool monospaced: false
+
+    textFormat: TextEdit.PlainText
+    readOnly: true
+    selectByMouse: true
+    activeFocusOnTab: true
+    wrapMode: TextEdit.Wrap
+    color: Theme.primaryText
+    selectionColor: Theme.accentFill
+    selectedTextColor: "white"
+    font.family: monospaced ? "JetBrains Mono" : Qt.application.font.family
+    font.pixelSize: 13
+}

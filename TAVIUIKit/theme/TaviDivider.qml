@@ -1,0 +1,6 @@
+import TAVIUIKit
+
+/// The line between the rows of settings and accounts, which shows on light grounds too.
+Hairline {
+    color: Theme.dark ? "#1fffffff" : Theme.dividerTint
+}
