@@ -1,0 +1,195 @@
+#include "TAVICore/configurations/SubscriptionStore.h"
+
+#include "Platform/defaults/Defaults.h"
+#include "Platform/files/Files.h"
+#include "Platform/json/Json.h"
+#include "Platform/time/Clock.h"
+#include "Platform/values/Notifications.h"
+#include "Platform/world/World.h"
+#include "TAVICore/brand/ServiceAccount.h"
+#include "TAVICore/log/AppLogger.h"
+
+static constexpr auto subscriptionsKey = "storedSubscriptions";
+static constexpr auto thirdPartyKey = "thirdPartyConfigs";
+
+namespace {
+
+/// Lies outside of the settings, so that it tells of them when they are lost.
+QString personalConfigMarker()
+{
+    return Files::shared().library() + "/tavi-personal-config.marker";
+}
+
+bool isPersonalConfig(const QString &config)
+{
+    return (config.startsWith("trusttunnel://") || config.startsWith("tt://")) && !isServiceAccountConfig(config);
+}
+
+} // namespace
+
+SubscriptionStore &SubscriptionStore::shared()
+{
+    return World::shared<SubscriptionStore>();
+}
+
+const Published<QList<StoredSubscription>> &SubscriptionStore::subscriptions()
+{
+    load();
+    return subscriptions_;
+}
+
+std::optional<StoredSubscription> SubscriptionStore::getProtectedSubscription()
+{
+    const auto &all = subscriptions().get();
+    const auto found = std::ranges::find_if(all, &StoredSubscription::isProtected);
+    return found == all.end() ? std::nullopt : std::optional(*found);
+}
+
+QList<StoredSubscription> SubscriptionStore::getImportedSubscriptions()
+{
+    auto imported = subscriptions().get();
+    imported.removeIf(std::mem_fn(&StoredSubscription::isProtected));
+    return imported;
+}
+
+bool SubscriptionStore::subscriptionExists(const QString &url)
+{
+    return std::ranges::count(subscriptions().get(), url, &StoredSubscription::url) > 0;
+}
+
+StoredSubscription SubscriptionStore::addSubscription(const QString &url, const QString &name, bool isProtected,
+                                                      bool isBundled)
+{
+    const StoredSubscription added{
+        .id = QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper(),
+        .name = name,
+        .url = url,
+        .isProtected = isProtected,
+        .lastUpdated = QDateTime::fromMSecsSinceEpoch(qint64(Clock::shared().now() * 1000), Qt::UTC),
+        .isBundled = isBundled,
+    };
+    change([&](auto &all) {
+        all << added;
+        return true;
+    });
+    AppLogger::subscription.info("SubscriptionStore added subscription: %s (protected=%s, bundled=%s)", name,
+                                 isProtected, isBundled);
+    return added;
+}
+
+void SubscriptionStore::updateSubscription(const StoredSubscription &subscription)
+{
+    change([&](auto &all) {
+        const auto old = std::ranges::find(all, subscription.id, &StoredSubscription::id);
+        if (old == all.end())
+            return false;
+        *old = subscription;
+        Notifications::shared().post("subscriptionUpdated");
+        return true;
+    });
+}
+
+void SubscriptionStore::removeSubscription(const QString &id)
+{
+    change([&](auto &all) {
+        const auto found = std::ranges::find(all, id, &StoredSubscription::id);
+        if (found == all.end())
+            return false;
+        if (found->isProtected) {
+            AppLogger::subscription.error("SubscriptionStore cannot remove protected subscription");
+            return false;
+        }
+        AppLogger::subscription.info("SubscriptionStore removed subscription: %s", found->name);
+        all.erase(found);
+        return true;
+    });
+}
+
+QStringList SubscriptionStore::getThirdPartyConfigs() const
+{
+    return Defaults::standard().get(thirdPartyKey, QStringList());
+}
+
+void SubscriptionStore::addThirdPartyConfig(const QString &config)
+{
+    Defaults::standard().update<QStringList>(thirdPartyKey, [&](const auto &known) {
+        auto configs = known.value_or(QStringList());
+        if (!configs.contains(config))
+            configs << config;
+        return configs;
+    });
+}
+
+void SubscriptionStore::clearThirdPartyConfigs()
+{
+    Defaults::standard().remove(thirdPartyKey);
+}
+
+bool SubscriptionStore::hasPersonalConfigOnRecord() const
+{
+    return QFile::exists(personalConfigMarker());
+}
+
+void SubscriptionStore::clearCachedConfigs()
+{
+    change([](auto &all) {
+        for (auto &subscription : all)
+            subscription.configStrings.clear();
+        return true;
+    });
+}
+
+void SubscriptionStore::clearAllForCacheReset()
+{
+    change([](auto &all) {
+        all.clear();
+        return true;
+    });
+    clearThirdPartyConfigs();
+    Files::remove(personalConfigMarker());
+    AppLogger::subscription.info("SubscriptionStore: wiped all caches for reset");
+}
+
+std::optional<QString> SubscriptionStore::extractConfigToken(const QString &url)
+{
+    constexpr auto shortest = 10;
+    const auto parts = QUrl(url).path().split('/', Qt::SkipEmptyParts);
+    const QString token = parts.value(parts.indexOf("subscription") + 1);
+    return parts.contains("subscription") && token.size() >= shortest ? std::optional(token) : std::nullopt;
+}
+
+std::optional<QString> SubscriptionStore::extractDisplayName(const QString &url)
+{
+    const QString encoded = QUrl(url).fragment(QUrl::FullyEncoded);
+    const auto name = QByteArray::fromPercentEncoding(encoded.toUtf8());
+    if (name.isEmpty())
+        return {};
+    return QUtf8StringView(name).isValidUtf8() ? QString::fromUtf8(name) : encoded;
+}
+
+void SubscriptionStore::load()
+{
+    const auto stored = Defaults::standard().get(subscriptionsKey, QByteArray());
+    if (stored == loaded_)
+        return;
+    loaded_ = stored;
+    subscriptions_ = tryDecode<QList<StoredSubscription>>(stored).value_or(QList<StoredSubscription>());
+}
+
+void SubscriptionStore::change(const std::function<bool(QList<StoredSubscription> &)> &edit)
+{
+    Defaults::standard().transaction([&] {
+        load();
+        auto all = subscriptions_.get();
+        if (!edit(all))
+            return;
+        loaded_ = encode(all);
+        Defaults::standard().set(subscriptionsKey, loaded_);
+        subscriptions_ = all;
+        const auto isPersonal = [](const StoredSubscription &subscription) {
+            return subscription.isProtected && std::ranges::any_of(subscription.configStrings, isPersonalConfig);
+        };
+        if (std::ranges::any_of(all, isPersonal) && !hasPersonalConfigOnRecord())
+            Files::replace(personalConfigMarker(), {});
+    });
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "Platform/values/Published.h"
+#include "TAVICore/configurations/StoredSubscription.h"
+
+/// The person's sources of tunnel configurations, and the configurations that they pasted in themselves.
+/// Several instances of the application may change them at once.
+class SubscriptionStore {
+public:
+    static SubscriptionStore &shared();
+
+    /// In the order in which they were added.
+    const Published<QList<StoredSubscription>> &subscriptions();
+    std::optional<StoredSubscription> getProtectedSubscription();
+    QList<StoredSubscription> getImportedSubscriptions();
+    bool subscriptionExists(const QString &url);
+
+    StoredSubscription addSubscription(const QString &url, const QString &name, bool isProtected, bool isBundled);
+    /// Replaces the one with the same id, if there is one, and posts "subscriptionUpdated".
+    void updateSubscription(const StoredSubscription &subscription);
+    /// Refuses a protected one.
+    void removeSubscription(const QString &id);
+
+    QStringList getThirdPartyConfigs() const;
+    void addThirdPartyConfig(const QString &config);
+    void clearThirdPartyConfigs();
+
+    /// Whether the person had a configuration of their own since the last reset. If it is gone all the same,
+    /// the storage is at fault.
+    bool hasPersonalConfigOnRecord() const;
+    /// Keeps the sources and forgets what they gave.
+    void clearCachedConfigs();
+    /// For another account, or to begin anew.
+    void clearAllForCacheReset();
+
+    /// The token in the address of a source of the service: ".../subscription/TOKEN".
+    static std::optional<QString> extractConfigToken(const QString &url);
+    /// The name that an address brings along: "...#NAME".
+    static std::optional<QString> extractDisplayName(const QString &url);
+
+private:
+    void load();
+    void change(const std::function<bool(QList<StoredSubscription> &)> &edit);
+
+    Published<QList<StoredSubscription>> subscriptions_;
+    QByteArray loaded_;
+};

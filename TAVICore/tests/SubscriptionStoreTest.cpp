@@ -1,0 +1,109 @@
+#include "TAVICore/configurations/SubscriptionStore.h"
+#include "Platform/defaults/Defaults.h"
+#include "Platform/process/Program.h"
+#include "Platform/testing/OtherProcess.h"
+#include "Platform/testing/TestWorld.h"
+#include "Platform/values/Notifications.h"
+
+#include <gtest/gtest.h>
+
+#include <QJsonArray>
+#include <QJsonObject>
+
+TEST(SubscriptionStoreTest, AddsChangesAndRemovesSources)
+{
+    TestWorld world;
+    auto &store = SubscriptionStore::shared();
+    int updates = 0;
+    const auto observer = Notifications::shared().observe("subscriptionUpdated", [&](const auto &) { ++updates; });
+
+    const auto own = store.addSubscription("https://service.example/own", "Own", true, false);
+    auto imported = store.addSubscription("https://other.example/list", "Other", false, false);
+    EXPECT_EQ(store.getProtectedSubscription(), own);
+    EXPECT_EQ(store.getImportedSubscriptions(), QList{imported});
+    EXPECT_TRUE(store.subscriptionExists("https://other.example/list"));
+    EXPECT_FALSE(store.subscriptionExists("https://Other.example/list"));
+
+    imported.configStrings = {"tt://a", "tt://b"};
+    store.updateSubscription(imported);
+    store.updateSubscription({.id = "unknown"});
+    settle();
+    EXPECT_EQ(updates, 1);
+    EXPECT_EQ(store.subscriptions().get(), QList({own, imported}));
+
+    store.clearCachedConfigs();
+    EXPECT_TRUE(store.getImportedSubscriptions().value(0).configStrings.isEmpty());
+    store.removeSubscription(own.id);
+    store.removeSubscription(imported.id);
+    EXPECT_EQ(store.subscriptions().get(), QList{own});
+}
+
+TEST(SubscriptionStoreTest, RemembersThatThePersonHadAConfigurationOfTheirOwn)
+{
+    TestWorld world;
+    Program::shared().settings["ServiceAccountMarkers"] = QJsonArray{"service-user"};
+    auto &store = SubscriptionStore::shared();
+    auto own = store.addSubscription("tt://service-user:x@host", "Own", true, true);
+    const auto give = [&](const QString &config) {
+        own.configStrings = {config};
+        store.updateSubscription(own);
+        return store.hasPersonalConfigOnRecord();
+    };
+    EXPECT_FALSE(give("tt://service-user:x@host"));
+    EXPECT_TRUE(give("trusttunnel://ann:x@host"));
+    EXPECT_TRUE(give("tt://service-user:x@host"));
+
+    store.addThirdPartyConfig("tt://pasted");
+    store.addThirdPartyConfig("tt://pasted");
+    EXPECT_EQ(store.getThirdPartyConfigs(), QStringList("tt://pasted"));
+    store.clearAllForCacheReset();
+    EXPECT_FALSE(store.hasPersonalConfigOnRecord());
+    EXPECT_TRUE(store.subscriptions()->isEmpty());
+    EXPECT_TRUE(store.getThirdPartyConfigs().isEmpty());
+}
+
+TEST(SubscriptionStoreTest, ReadsTokenAndNameFromAnAddress)
+{
+    struct {
+        const char *url;
+        std::optional<QString> token;
+        std::optional<QString> name;
+    } const cases[] = {
+        {"https://a.example/api/vpn/subscription/0123456789?x=1#My%20VPN", "0123456789", "My VPN"},
+        {"https://a.example/subscription/012345678#", std::nullopt, std::nullopt},
+        {"https://a.example/subscription", std::nullopt, std::nullopt},
+        {"https://a.example/0123456789/list#%FF", std::nullopt, "%FF"},
+        {"", std::nullopt, std::nullopt},
+    };
+    for (const auto &[url, token, name] : cases) {
+        EXPECT_EQ(SubscriptionStore::extractConfigToken(url), token) << url;
+        EXPECT_EQ(SubscriptionStore::extractDisplayName(url), name) << url;
+    }
+}
+
+TEST(SubscriptionStoreTest, LosesNothingWhenTwoProgramsChangeItAtOnce)
+{
+    const QTemporaryDir home;
+    qputenv("XDG_CONFIG_HOME", home.path().toUtf8());
+    qputenv("XDG_DATA_HOME", home.path().toUtf8());
+    const auto add = [] {
+        const World world;
+        for (int i = 0; i < 20; ++i) {
+            auto added = SubscriptionStore::shared().addSubscription("https://a.example", "Source", false, false);
+            added.configStrings = {added.id};
+            SubscriptionStore::shared().updateSubscription(added);
+            SubscriptionStore::shared().addThirdPartyConfig(added.id);
+        }
+    };
+    OtherProcess one(add);
+    OtherProcess other(add);
+    EXPECT_TRUE(one.join());
+    EXPECT_TRUE(other.join());
+
+    const World world;
+    auto &store = SubscriptionStore::shared();
+    EXPECT_EQ(store.getThirdPartyConfigs().size(), 40);
+    EXPECT_EQ(store.subscriptions()->size(), 40);
+    for (const auto &source : store.subscriptions().get())
+        EXPECT_EQ(source.configStrings, QStringList(source.id));
+}
