@@ -42,6 +42,10 @@ Program::Program()
       computerName(QSysInfo::machineHostName()),
       preferredLanguages(QLocale::system().uiLanguages())
 {
+    // What a system without a language reports is none that anybody speaks.
+    if (preferredLanguages.value(0, "C") == "C")
+        preferredLanguages = {"en"};
+
     const auto facts = objectIn(":/program.json");
     version = facts["version"].toString();
     build = facts["build"].toString();

@@ -1,10 +1,16 @@
 #pragma once
 
 #include "Platform/http/Session.h"
+#include "Platform/tasks/TaskOwner.h"
 
 #include <source_location>
 
 class APIError;
+struct APIUserProfile;
+struct AuthResponse;
+struct AuthVpnConfig;
+struct UpdateProfileRequest;
+struct UserDevicesResponse;
 struct VPNClientPolicy;
 struct VPNLocationChanged;
 
@@ -72,8 +78,11 @@ public:
     // VPN configuration, entries and locations: VPNOperations.cpp
 
     // Sign-in, linked identities and account merge: SignInOperations.cpp
+    Task<AuthResponse> login(QString email, QString password);
 
     // Account, profile and devices: AccountOperations.cpp
+    Task<APIUserProfile> updateProfile(UpdateProfileRequest profile);
+    Task<UserDevicesResponse> fetchUserDevices();
 
     // DNS protection, bypass and IP information: ProtectionOperations.cpp
 
@@ -96,6 +105,7 @@ private:
     /// where that was needed. Throws APIError for all others.
     Task<Response> exchange(Request request, APIOptions options = {});
     template <class Reply> Reply decoded(const Response &response);
+    /// What a failed reply means. Tells apiErrorLogger of it.
     APIError errorOf(const Response &response) const;
     /// The answer whatever its status, with nothing done about a 401. Throws APIError when there is none.
     Task<Response> send(Request request, APIOptions options = {});
@@ -103,8 +113,24 @@ private:
     Task<Response> transmit(Request request, bool freshSession = false);
 
     static QString encoded(const QString &value) { return QString::fromLatin1(QUrl::toPercentEncoding(value)); }
-    static void announceConfig(const std::optional<QString> &uri);
+
+    Request stamp(Request request, const APIOptions &options) const;
+    void takeNewToken(const Response &response, const std::optional<QString> &token);
+    static void announceConfig(const std::optional<AuthVpnConfig> &config);
     static void harvest(const Response &response);
+
+    Task<bool> isWorthRepeating(Response refused, std::optional<QString> token, bool isRepeat);
+    Task<bool> refreshTokenCoalesced();
+    Task<bool> doRefresh();
+
+    /// On the clock of uptime: setting the time ends no session.
+    struct RefreshFailure {
+        double at;
+        bool isRejection;
+    };
+    std::optional<double> refreshedAt_;
+    std::optional<RefreshFailure> refreshFailure_;
+    Task<bool> refresh_;
 
     std::optional<QString> limitedDirectIP_;
     bool isHostLimited_ = false;
@@ -118,4 +144,7 @@ private:
     std::optional<double> lastPolicyAt_;
     bool lastEntriesSaved_ = false;
     QSet<QString> reportedOnboardingStages_;
+
+    Session session_;
+    TaskOwner tasks_;
 };

@@ -3,7 +3,10 @@
 // The request operations of APIClient, for the files that hold its endpoints.
 
 #include "Platform/json/Json.h"
+#include "TAVICore/account/SignIn.h"
 #include "TAVICore/api/APIClient.h"
+#include "TAVICore/api/APIError.h"
+#include "TAVICore/api/Replies.h"
 
 template <class Reply> Task<Reply> APIClient::get(QString path, APIOptions options)
 {
@@ -42,14 +45,12 @@ template <class Reply> Reply APIClient::decoded(const Response &response)
     auto reply = [&] {
         try {
             return decode<Reply>(response.body, JsonDates::UtcText);
-        } catch (const JsonError &error) {
-            throw APIError::decodingError(error);
+        } catch (const JsonError &) {
+            throw APIError::decodingError();
         }
     }();
-    if constexpr (requires { reply.vpnConfig->trustZuriruUri; }) {
-        if (reply.vpnConfig)
-            announceConfig(reply.vpnConfig->trustZuriruUri);
-    }
+    if constexpr (requires { reply.vpnConfig; })
+        announceConfig(reply.vpnConfig);
     harvest(response);
     return reply;
 }

@@ -1,0 +1,99 @@
+// What becomes of the service's replies, whichever endpoint they answer.
+
+#include "Platform/values/Notifications.h"
+#include "TAVICore/api/Endpoints.h"
+#include "TAVICore/catalogue/SignedVPNEntries.h"
+#include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/hosts/SignedAPIHosts.h"
+
+Task<Response> APIClient::exchange(Request request, APIOptions options)
+{
+    for (bool isRepeat = false;; isRepeat = true) {
+        const auto token = options.requiresAuth ? getAuthToken() : std::nullopt;
+        const auto response = co_await send(request, options);
+        if (response.status >= 200 && response.status < 300) {
+            takeNewToken(response, token);
+            co_return response;
+        }
+        if (options.alsoReads.contains(response.status))
+            co_return response;
+        if (response.status != 401 || !options.requiresAuth || options.signsIn)
+            throw errorOf(response);
+        if (!co_await isWorthRepeating(response, token, isRepeat))
+            throw APIError::httpError(401);
+    }
+}
+
+/// The service may send a new token with any reply. It is of no use when the old one has gone meanwhile: the
+/// person has signed out, or into another account.
+void APIClient::takeNewToken(const Response &response, const std::optional<QString> &token)
+{
+    const auto rotated = response.headers.value("X-New-Token");
+    if (rotated.isEmpty() || getAuthToken() != token)
+        return;
+    saveAuthToken(rotated);
+    Notifications::shared().post("taviAuthTokenReplaced");
+}
+
+APIError APIClient::errorOf(const Response &response) const
+{
+    static const QHash<QString, APIError::Kind> kinds = {
+        {"CODE_INVALID", APIError::EmailCodeInvalid},
+        {"SESSION_GONE", APIError::SessionGoneDuringCodeEntry},
+        {"CODE_EXPIRED", APIError::EmailCodeExpired},
+        {"CODE_TOO_MANY_ATTEMPTS", APIError::EmailCodeTooManyAttempts},
+        {"CODE_NOT_REQUESTED", APIError::EmailCodeNotRequested},
+        {"CODE_RATE_LIMITED", APIError::EmailCodeRateLimited},
+        {"EMAIL_TAKEN", APIError::EmailBelongsToAnotherAccount},
+        {"EMAIL_BELONGS_TO_ANOTHER_ACCOUNT", APIError::EmailBelongsToAnotherAccount},
+    };
+    apiErrorLogger(QUrl(response.url).path(), response.status);
+    const auto body = tryDecode<ErrorResponse>(response.body);
+    if (!body)
+        return APIError::httpError(response.status);
+    const auto code = body->code.value_or("");
+    if (code == "ACCOUNT_FROZEN" || code == "ACCOUNT_MERGED")
+        return APIError::accountNotAllowed(response.status, code);
+    if (const auto kind = kinds.constFind(code.toUpper()); kind != kinds.constEnd()) {
+        APIError error(*kind);
+        error.attemptsLeft = body->attemptsLeft;
+        error.retryAfterSec = body->retryAfterSec;
+        error.preview = body->preview;
+        return error;
+    }
+    const auto reason = body->reason.value_or(code).toLower();
+    if (response.status == 403 && (reason == "device_limit" || reason == "device_limit_reached"))
+        return APIError::deviceLimitReached(body->limit.value_or(0), body->current.value_or(0));
+    return APIError::serverError(response.status, body->errorMessage(), body->code);
+}
+
+void APIClient::announceConfig(const std::optional<AuthVpnConfig> &config)
+{
+    const auto uri = config ? config->trustZuriruUri.value_or("") : QString();
+    if (!uri.isEmpty())
+        Notifications::shared().post("taviPersonalVpnConfigReceived", {{"uri", uri}});
+}
+
+/// What stands under one of the keys at the top of a reply. Only a reply that names one is parsed for it.
+static QJsonValue find(const QByteArray &body, const QStringList &keys)
+{
+    const auto isNamed = [&](const QString &key) { return body.contains('"' + key.toLatin1() + '"'); };
+    if (std::ranges::none_of(keys, isNamed))
+        return QJsonValue::Undefined;
+    const auto object = tryDecode<QJsonObject>(body).value_or(QJsonObject());
+    return object.value(object.contains(keys.first()) ? keys.first() : keys.last());
+}
+
+void APIClient::harvest(const Response &response)
+{
+    const auto path = QUrl(response.url).path();
+    const bool isPolicy = path.contains("/network-policy");
+    auto &hosts = SignedAPIHosts::shared();
+    hosts.offer(find(response.body, {"apiHosts", "api_hosts"}),
+                isPolicy                       ? "policy"
+                    : path.contains("/config") ? "config"
+                                               : "api");
+    if (hosts.enabled && VPNEntries::shared().enabled)
+        SignedVPNEntries::shared().offer(find(response.body, {"vpnEntries", "vpn_entries"}),
+                                         isPolicy ? "policy" : "api");
+}

@@ -1,0 +1,254 @@
+#include "Platform/defaults/Defaults.h"
+#include "Platform/tasks/Timing.h"
+#include "Platform/values/Notifications.h"
+#include "TAVICore/account/Devices.h"
+#include "TAVICore/account/SignIn.h"
+#include "TAVICore/credentials/SharedAuthKeychain.h"
+#include "TAVICore/hosts/SignedAPIHosts.h"
+#include "TAVICore/tests/ServiceTest.h"
+
+namespace {
+
+/// A service that takes one token, and gives it to whoever asks for a fresh one. The person holds an old one.
+class APIClientTest : public ServiceTest {
+protected:
+    APIClientTest()
+    {
+        api.saveAuthToken("old");
+        service.answer = [this](const Request &request) {
+            if (request.url == "/api/mobile/auth/refresh")
+                return refresh();
+            return request.headers.value("Authorization") == "Bearer " + goodToken ? onSuccess : onOldToken;
+        };
+    }
+
+    TestAnswer refresh()
+    {
+        ++refreshes;
+        auto answer = onRefresh;
+        answer.body = R"({"token":")" + goodToken.toUtf8() + R"("})";
+        return answer;
+    }
+
+    template <class T> static std::optional<APIError> errorOf(Task<T> call)
+    {
+        try {
+            await(std::move(call));
+        } catch (const APIError &error) {
+            return error;
+        }
+        return std::nullopt;
+    }
+    /// What a call made now ends with.
+    int call()
+    {
+        const auto error = errorOf(api.fetchUserDevices());
+        settle();
+        return error ? error->httpStatusCode.value_or(0) : 200;
+    }
+    /// A call that the service has received, and is still thinking about.
+    Task<UserDevicesResponse> beginCall()
+    {
+        const auto count = service.requests.size();
+        const auto call = start(api.fetchUserDevices());
+        waitUntil([&] { return service.requests.size() > count; });
+        return call;
+    }
+
+    QString goodToken = "new";
+    TestAnswer onSuccess{.body = R"({"success":true,"devices":[]})"};
+    TestAnswer onOldToken{.status = 401};
+    TestAnswer onRefresh;
+    int refreshes = 0;
+    int expiries = 0;
+    const Observation seen = Notifications::shared().observe("authTokenExpired", [this](const auto &) { ++expiries; });
+};
+
+} // namespace
+
+TEST_F(APIClientTest, TwoHundredCallsAtExpiryCauseOneRefreshAndNoSignOut)
+{
+    QList<Task<UserDevicesResponse>> calls;
+    for (int i = 0; i < 200; ++i)
+        calls << api.fetchUserDevices();
+    EXPECT_EQ(await(all(calls)).size(), 200);
+    EXPECT_EQ(refreshes, 1);
+    EXPECT_EQ(expiries, 0);
+    EXPECT_EQ(api.getAuthToken(), "new");
+}
+
+TEST_F(APIClientTest, ALateRefusalOfAnOlderTokenOnlyRepeatsTheCall)
+{
+    onOldToken.delay = 2s;
+    const auto late = beginCall();
+    onOldToken.delay = 0s;
+    EXPECT_EQ(call(), 200);
+    EXPECT_EQ(refreshes, 1);
+    world.advance(2s);
+    EXPECT_EQ(errorOf(late), std::nullopt);
+    EXPECT_EQ(refreshes, 1);
+    EXPECT_EQ(expiries, 0);
+}
+
+TEST_F(APIClientTest, AFreshTokenThatIsRefusedEndsTheSession)
+{
+    EXPECT_EQ(call(), 200);
+    goodToken = "newer";
+    world.advance(4.9s);
+    EXPECT_EQ(call(), 401);
+    EXPECT_EQ(expiries, 1);
+    EXPECT_EQ(refreshes, 1);
+    world.clock.jump(3600s);
+    EXPECT_EQ(call(), 401);
+    world.advance(0.1s);
+    EXPECT_EQ(call(), 200);
+    EXPECT_EQ(refreshes, 2);
+}
+
+TEST_F(APIClientTest, OnlyARefusedRefreshEndsTheSession)
+{
+    for (const int status : {500, 403}) {
+        refreshes = expiries = 0;
+        const int expected = status == 403;
+        onRefresh.status = status;
+        EXPECT_EQ(call(), 401);
+        EXPECT_EQ(expiries, expected);
+        world.advance(29.9s);
+        EXPECT_EQ(call(), 401);
+        EXPECT_EQ(expiries, 2 * expected);
+        EXPECT_EQ(refreshes, 1);
+        world.advance(0.1s);
+        EXPECT_EQ(call(), 401);
+        EXPECT_EQ(refreshes, 2);
+        api.saveAuthToken("old");
+    }
+}
+
+TEST_F(APIClientTest, NothingComesBackAfterASignOut)
+{
+    onRefresh.delay = 2s;
+    const auto refreshing = start(api.fetchUserDevices());
+    waitUntil([&] { return refreshes == 1; });
+    api.clearAuthToken();
+    world.advance(2s);
+    EXPECT_EQ(errorOf(refreshing)->httpStatusCode, 401);
+    EXPECT_FALSE(api.hasAuthToken());
+
+    api.saveAuthToken("new");
+    onSuccess.delay = 2s;
+    onSuccess.headers.set("X-New-Token", "newer");
+    const auto rotating = beginCall();
+    api.saveAuthToken("another account's");
+    world.advance(2s);
+    EXPECT_EQ(errorOf(rotating), std::nullopt);
+    EXPECT_EQ(api.getAuthToken(), "another account's");
+    EXPECT_EQ(expiries, 0);
+}
+
+TEST_F(APIClientTest, ASlowRefreshGoesOnWithoutThoseWhoWaited)
+{
+    onRefresh.delay = 20s;
+    const auto first = start(api.fetchUserDevices());
+    waitUntil([&] { return refreshes == 1; });
+    world.advance(10s);
+    const auto second = beginCall();
+    world.advance(2s);
+    EXPECT_EQ(errorOf(first)->httpStatusCode, 401);
+    world.advance(8s);
+    EXPECT_EQ(errorOf(second), std::nullopt);
+    EXPECT_EQ(refreshes, 1);
+}
+
+TEST_F(APIClientTest, WrongCredentialsAndLimitedModesEndNoSession)
+{
+    onOldToken.body = R"({"error":"Wrong password"})";
+    EXPECT_EQ(errorOf(api.login("a@example.com", "wrong"))->message, "Wrong password");
+    api.setHostLimitedMode(true);
+    EXPECT_EQ(call(), 401);
+    api.setHostLimitedMode(false);
+    // Nothing but the direct address leads to the service now.
+    world.network.names.clear();
+    api.setLimitedDirectIP("127.0.0.1");
+    EXPECT_EQ(call(), 401);
+    EXPECT_EQ(service.requests.size(), 3);
+    EXPECT_EQ(refreshes + expiries, 0);
+
+    api.setLimitedDirectIP(std::nullopt);
+    EXPECT_EQ(errorOf(api.fetchUserDevices())->underlyingURLError()->code, URLError::CannotFindHost);
+}
+
+TEST_F(APIClientTest, TellsTheServiceWhoAsks)
+{
+    api.saveAuthToken("new");
+    Defaults::standard().set("cachedPublicIP_v3", "8.8.8.8");
+    Program::shared().version = "4.2";
+    EXPECT_EQ(call(), 200);
+    const auto headers = service.requests.last().headers;
+    const QMap<QString, QString> expected = {
+        {"Content-Type", "application/json"},
+        {"User-Agent", "TAVIONE-macOS/1.0"},
+        {"X-App-Version", "4.2"},
+        {"X-Client-Language", "en"},
+        {"X-TAVI-Source", "app"},
+        {"X-Device-Id", SharedAuthKeychain::getOrCreateDeviceId()},
+        {"Authorization", "Bearer new"},
+        {"X-Client-Public-IP", "8.8.8.8"},
+    };
+    for (auto header = expected.begin(); header != expected.end(); ++header)
+        EXPECT_EQ(headers.value(header.key()), header.value());
+
+    Defaults::standard().set("cachedPublicIP_v3", "192.168.1.10");
+    call();
+    EXPECT_TRUE(service.requests.last().headers.value("X-Client-Public-IP").isNull());
+}
+
+TEST_F(APIClientTest, NamesTheReasonOfAFailedReply)
+{
+    struct Case {
+        int status;
+        QByteArray body;
+        APIError::Kind kind;
+    };
+    const QList<Case> cases = {
+        {500, "<html>", APIError::HttpError},
+        {404, "{}", APIError::ServerError},
+        {403, R"({"code":"ACCOUNT_FROZEN"})", APIError::AccountNotAllowed},
+        {403, R"({"code":"account_frozen"})", APIError::ServerError},
+        {400, R"({"code":"code_invalid","attemptsLeft":2})", APIError::EmailCodeInvalid},
+        {409, R"({"code":"EMAIL_TAKEN"})", APIError::EmailBelongsToAnotherAccount},
+        {403, R"({"reason":"DEVICE_LIMIT","limit":3})", APIError::DeviceLimitReached},
+        {400, R"({"reason":"device_limit"})", APIError::ServerError},
+        {200, "{}", APIError::DecodingError},
+    };
+    goodToken = "old";
+    for (const auto &[status, body, kind] : cases) {
+        onSuccess = {.status = status, .body = body};
+        const auto error = errorOf(api.fetchUserDevices());
+        ASSERT_TRUE(error) << body.constData();
+        EXPECT_EQ(error->kind, kind) << body.constData();
+        EXPECT_EQ(error->attemptsLeft.value_or(0), kind == APIError::EmailCodeInvalid ? 2 : 0);
+    }
+}
+
+TEST_F(APIClientTest, TakesWhatComesAlongWithAReply)
+{
+    QString uri;
+    const auto seen = Notifications::shared().observe(
+        "taviPersonalVpnConfigReceived", [&](const QVariantMap &values) { uri = values["uri"].toString(); });
+    service.answer = [&](const Request &) {
+        TestAnswer answer{.body = R"({"token":"t","vpnConfig":{"trustZuriruUri":"trusttunnel://x"},"api_hosts":)"
+                              + signer.envelope({{"purpose", "tavi-api-hosts"},
+                                                 {"v", 7},
+                                                 {"expires", 2'000'000'000},
+                                                 {"hosts", QJsonArray{QJsonObject{{"host", "new.example"}}}}})
+                              + "}"};
+        answer.headers.set("X-New-Token", "rotated");
+        return answer;
+    };
+    EXPECT_EQ(await(api.login("a@example.com", "right")).token, "t");
+    settle();
+    EXPECT_EQ(uri, "trusttunnel://x");
+    EXPECT_EQ(api.getAuthToken(), "rotated");
+    ASSERT_TRUE(SignedAPIHosts::shared().current());
+    EXPECT_EQ(SignedAPIHosts::shared().current()->v, 7);
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Platform/testing/TestServer.h"
+#include "Platform/testing/TestWorld.h"
+#include "Platform/trust/Trust.h"
+#include "Platform/trust/TrustRoots.h"
+#include "TAVICore/api/APIClient.h"
+#include "TAVICore/api/APIError.h"
+#include "TAVICore/tests/DocumentSigner.h"
+
+#include <gtest/gtest.h>
+
+/// The ground of tests that talk to the service: a server in its place, which answers as the test says.
+class ServiceTest : public testing::Test {
+protected:
+    ServiceTest()
+    {
+        TrustRoots::shared().add(authority.certificate());
+        auto &settings = Program::shared().settings;
+        settings["APIBaseURL"] = service.url("/api/mobile", "api.example");
+        settings["APIKeyPins"] = QJsonArray{QString::fromLatin1(publicKeyPin(authority.certificate()))};
+        world.network.names["api.example"] = {QHostAddress::LocalHost};
+    }
+
+    TestWorld world;
+    const DocumentSigner signer;
+    const TestAuthority authority;
+    TestServer service{authority.issue({"api.example"})};
+    APIClient &api = APIClient::shared();
+};
