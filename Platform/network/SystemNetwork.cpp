@@ -91,7 +91,8 @@ SystemNetwork::SystemNetwork()
 {
     sockaddr_nl address{};
     address.nl_family = AF_NETLINK;
-    address.nl_groups = RTMGRP_LINK | RTMGRP_IPV4_IFADDR | RTMGRP_IPV6_IFADDR | RTMGRP_IPV4_ROUTE | RTMGRP_IPV6_ROUTE;
+    address.nl_groups = RTMGRP_LINK | RTMGRP_IPV4_IFADDR | RTMGRP_IPV6_IFADDR | RTMGRP_IPV4_ROUTE | RTMGRP_IPV6_ROUTE
+        | RTMGRP_IPV4_RULE;
     bind(changes_, reinterpret_cast<sockaddr *>(&address), sizeof address);
     QObject::connect(&notifier_, &QSocketNotifier::activated, &notifier_, [this] {
         std::array<char, 8192> unread;

@@ -206,7 +206,8 @@ Task<std::optional<APIHosts::Endpoint>> APIHosts::findLive(Seconds ceiling)
     const auto start = now();
     const Promise<> over;
     qsizetype open = candidates.size();
-    Session session({.idleLimit = ceiling, .totalLimit = ceiling, .trust = CertificatePinningDelegate()});
+    Session session(
+        {.idleLimit = ceiling, .totalLimit = ceiling, .trust = CertificatePinningDelegate(), .route = route});
     TaskOwner probes;
     for (const auto &candidate : candidates) {
         probes.start([&, candidate]() -> Task<> {

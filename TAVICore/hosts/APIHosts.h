@@ -48,6 +48,10 @@ public:
     /// The endpoint that answered last, for a while.
     std::optional<Endpoint> currentWinner() const;
 
+    /// How our own requests go, those of searches and to addresses; set before the first one. The tunnel's
+    /// process asks past its own tunnel.
+    Route route = Route::System;
+
     /// Told how an endpoint fares, "ok" or else (see outcomeOf), with the highest TLS version it is offered.
     /// A repeated outcome is held back for a while, and so is a repeated race.
     std::function<void(const Endpoint &endpoint, const QString &outcome, const QString &tls)> onResult;

@@ -21,7 +21,7 @@ DirectIPHTTPClient &DirectIPHTTPClient::shared()
     return World::shared<DirectIPHTTPClient>();
 }
 
-DirectIPHTTPClient::DirectIPHTTPClient() : session_({.trust = judge}) {}
+DirectIPHTTPClient::DirectIPHTTPClient() : session_({.trust = judge, .route = APIHosts::shared().route}) {}
 
 Task<Response> DirectIPHTTPClient::perform(Request request, QString ip, Seconds limit)
 {
