@@ -10,12 +10,14 @@
 #include "TAVIONE/shell/MenuBarIcon.h"
 
 #include <QApplication>
+#include <QIcon>
 
 int main(int argc, char **argv)
 {
     QApplication::setApplicationName("TAVIONE");
     QApplication::setQuitOnLastWindowClosed(false);
     const QApplication application(argc, argv);
+    QApplication::setWindowIcon(QIcon(":/TAVIONE.svg"));
 
     const SingleInstance instance("tavione");
     if (!instance.isFirst())

@@ -2,6 +2,7 @@
 
 #include <QCursor>
 #include <QGuiApplication>
+#include <QKeyEvent>
 #include <QScreen>
 
 PanelWindow::PanelWindow(QQmlEngine &engine) : QQuickView(&engine, nullptr)
@@ -52,6 +53,13 @@ void PanelWindow::toggle(const QRect &icon)
     show();
     raise();
     requestActivate();
+}
+
+void PanelWindow::keyPressEvent(QKeyEvent *event)
+{
+    QQuickView::keyPressEvent(event);
+    if (event->key() == Qt::Key_Escape && !event->isAccepted())
+        hide();
 }
 
 void PanelWindow::focusMoved(const QWindow *window)

@@ -5,7 +5,7 @@
 #include <QQuickView>
 
 /// The frameless panel that a click on the tray icon opens beside it. It goes away when the person turns
-/// to something else, but not for a sheet of its own.
+/// to something else, or presses Escape, but not for a sheet of its own.
 class PanelWindow : public QQuickView {
     Q_OBJECT
 public:
@@ -16,6 +16,9 @@ public:
 
     /// Where a panel of this size stands, next to `anchor` and inside the screen's free area.
     static QRect place(QSize size, QPoint anchor, const QRect &free);
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     void focusMoved(const QWindow *window);

@@ -125,6 +125,7 @@ PanelWindow &MacWindowManager::panel()
 {
     if (!panel_) {
         panel_ = std::make_unique<PanelWindow>(Interface::shared());
+        panel_->setTitle("TAVIONE");
         panel_->resize(320, 480);
         fill(*panel_, "MenuBarPopoverView", {{"inPanel", true}});
     }

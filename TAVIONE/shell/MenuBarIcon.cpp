@@ -1,5 +1,6 @@
 #include "TAVIONE/shell/MenuBarIcon.h"
 
+#include "Platform/texts/Texts.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 #include "TAVIUIKit/text/SymbolPicture.h"
@@ -9,10 +10,11 @@ MenuBarIcon::MenuBarIcon()
     status_ = VPNManager::shared().status.observe([this](const VPNStatus &) { draw(); });
     scheme_ = Desktop::shared().scheme.observe([this](Desktop::Scheme) { draw(); });
     QObject::connect(&icon_, &QSystemTrayIcon::activated, &icon_, [this](QSystemTrayIcon::ActivationReason reason) {
-        // A double click comes with a simple one before it.
-        if (reason != QSystemTrayIcon::DoubleClick)
+        if (reason == QSystemTrayIcon::Trigger)
             MacWindowManager::shared().togglePanel(icon_.geometry());
     });
+    language_ = Texts::shared().language.observe([this](const QString &) { fillMenu(); });
+    icon_.setContextMenu(&menu_);
     icon_.setToolTip("TAVIONE");
     draw();
     icon_.show();
@@ -31,6 +33,16 @@ QString MenuBarIcon::symbolFor(const VPNStatus &status)
         break;
     }
     return "shield";
+}
+
+void MenuBarIcon::fillMenu()
+{
+    auto &windows = MacWindowManager::shared();
+    menu_.clear();
+    menu_.addAction(localized("open_main_window"), &windows, &MacWindowManager::showMainWindow);
+    menu_.addAction(localized("settings"), &windows, &MacWindowManager::showSettingsWindow);
+    menu_.addSeparator();
+    menu_.addAction(localized("quit_button"), qApp, &QCoreApplication::quit);
 }
 
 void MenuBarIcon::draw()

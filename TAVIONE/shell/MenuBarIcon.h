@@ -3,10 +3,11 @@
 #include "Platform/desktop/Desktop.h"
 #include "TAVIONE/connection/VPNStatus.h"
 
+#include <QMenu>
 #include <QSystemTrayIcon>
 
 /// The application's icon in the tray, a shield that shows the state of the connection. A click opens the
-/// panel. Some desktops have no tray: QSystemTrayIcon::isSystemTrayAvailable().
+/// panel, or the menu where the desktop lets only that open at a click.
 class MenuBarIcon {
 public:
     MenuBarIcon();
@@ -15,8 +16,11 @@ public:
 
 private:
     void draw();
+    void fillMenu();
 
+    QMenu menu_;
     QSystemTrayIcon icon_;
     Observation status_;
     Observation scheme_;
+    Observation language_;
 };
