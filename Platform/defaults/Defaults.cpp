@@ -2,10 +2,14 @@
 
 #include "Platform/files/Files.h"
 #include "Platform/process/Program.h"
+#include "Platform/time/Clock.h"
 #include "Platform/world/World.h"
 
 #include <cmath>
 #include <sqlite3.h>
+
+/// For programs that write at the same time.
+static constexpr auto patience = 5000ms;
 
 Defaults &Defaults::standard()
 {
@@ -58,13 +62,19 @@ bool Defaults::open(const QString &file)
     if (sqlite3_open(qUtf8Printable(file), &database_) != SQLITE_OK)
         return false;
     QFile::setPermissions(file, QFile::ReadOwner | QFile::WriteOwner);
-    sqlite3_busy_timeout(database_, 5000);
+    sqlite3_busy_timeout(database_, int(patience.count()));
     // With a write-ahead log readers never wait for writers, and a commit doesn't wait for the disk.
-    return sqlite3_exec(database_,
-                        "PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;"
-                        "CREATE TABLE IF NOT EXISTS defaults (key TEXT PRIMARY KEY, value BLOB) WITHOUT ROWID",
-                        nullptr, nullptr, nullptr)
-        == SQLITE_OK;
+    const auto setUp = [this] {
+        return sqlite3_exec(database_,
+                            "PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;"
+                            "CREATE TABLE IF NOT EXISTS defaults (key TEXT PRIMARY KEY, value BLOB) WITHOUT ROWID",
+                            nullptr, nullptr, nullptr);
+    };
+    // SQLite doesn't wait by itself for another program that is setting up the same file.
+    int result = setUp();
+    for (const QDeadlineTimer limit(patience); result == SQLITE_BUSY && !limit.hasExpired(); result = setUp())
+        QThread::msleep(1);
+    return result == SQLITE_OK;
 }
 
 void Defaults::set(const QString &key, const QVariant &value)
@@ -95,12 +105,16 @@ QVariant Defaults::read(const QString &key) const
         return *known;
     QVariant value;
     sqlite3_bind_text16(select_.get(), 1, key.utf16(), int(key.size() * 2), SQLITE_STATIC);
-    if (sqlite3_step(select_.get()) == SQLITE_ROW) {
+    const int result = sqlite3_step(select_.get());
+    if (result == SQLITE_ROW) {
         const auto *bytes = static_cast<const char *>(sqlite3_column_blob(select_.get(), 0));
         value = QCborValue::fromCbor(bytes, sqlite3_column_bytes(select_.get(), 0)).toVariant();
     }
     sqlite3_reset(select_.get());
-    known_.insert(key, value);
+    if (result == SQLITE_ROW || result == SQLITE_DONE)
+        known_.insert(key, value);
+    else
+        qWarning("Settings: can't read %s: %s", qPrintable(key), sqlite3_errmsg(database_));
     return value;
 }
 

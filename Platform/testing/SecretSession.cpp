@@ -10,16 +10,21 @@ SecretSession::SecretSession()
 {
     qputenv("XDG_CONFIG_HOME", folder_.path().toUtf8());
 
+    auto environment = QProcessEnvironment::systemEnvironment();
+    environment.insert("XDG_DATA_HOME", folder_.path());
+    environment.insert("XDG_RUNTIME_DIR", folder_.path());
+    // No prompt appears on the desktop of the one who runs the tests.
+    environment.remove("DISPLAY");
+    environment.remove("WAYLAND_DISPLAY");
+    bus_.setProcessEnvironment(environment);
+    keyring_.setProcessEnvironment(environment);
+
     bus_.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
     waitUntil([this] { return bus_.canReadLine(); });
     const auto address = bus_.readLine().trimmed();
     qputenv("DBUS_SESSION_BUS_ADDRESS", address);
     const auto bus = QDBusConnection::connectToBus(QString::fromUtf8(address), connectionName);
 
-    auto environment = QProcessEnvironment::systemEnvironment();
-    environment.insert("XDG_DATA_HOME", folder_.path());
-    environment.insert("XDG_RUNTIME_DIR", folder_.path());
-    keyring_.setProcessEnvironment(environment);
     keyring_.start("gnome-keyring-daemon", {"--foreground", "--unlock", "--components=secrets"});
     keyring_.write("password");
     keyring_.closeWriteChannel();

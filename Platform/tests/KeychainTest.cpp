@@ -92,6 +92,8 @@ TEST(KeychainTest, IsUnavailableAtOnceWhenLockedOrGone)
         EXPECT_LT(time.elapsed(), 1500);
     };
     EXPECT_TRUE(run(nothingWorks));
+    // There is no display to ask the person on.
+    EXPECT_TRUE(run([](Keychain &keychain) { EXPECT_EQ(await(keychain.unlock()), KeychainStatus::Unavailable); }));
     OtherProcess outlivesTheService(program([&](Keychain &keychain) {
         nothingWorks(keychain);
         const auto bus = qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS").section('=', 1).section(',', 0, 0);
