@@ -249,7 +249,8 @@ Response Exchange::response() const
     curl_easy_getinfo(transfer_, CURLINFO_RESPONSE_CODE, &status);
     response.status = int(status);
     for (curl_header *field = nullptr; (field = curl_easy_nextheader(transfer_, CURLH_HEADER, -1, field));)
-        response.headers.add(QString::fromUtf8(field->name), QString::fromUtf8(field->value));
+        // curl leaves the line's end in a value that is empty.
+        response.headers.add(QString::fromUtf8(field->name), QString::fromUtf8(field->value).trimmed());
     return response;
 }
 

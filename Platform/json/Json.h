@@ -42,3 +42,11 @@ template <class T> QByteArray encode(const T &value, JsonDates dates = JsonDates
 {
     return printJson(writeJson(value, dates));
 }
+
+/// A value for a QJsonObject put together on the spot, which leaves out what is absent:
+///
+///     QJsonObject{{"group", toJson(group)}}
+template <class T> QJsonValue toJson(const T &value)
+{
+    return writeJson(value, JsonDates::SecondsSince2001);
+}

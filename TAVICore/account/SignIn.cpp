@@ -17,6 +17,12 @@ JSON_FIELDS(ConfigTokenUser, id, email, name, registrationType, isDeviceAccount)
 JSON_FIELDS(AuthDeeplinkRequest, source, to)
 JSON_FIELDS(AuthDeeplinkResponse, success, url, expiresAt)
 
+const QStringList &textsOf(EmailCodeIntent)
+{
+    static const QStringList texts{"create", "merge"};
+    return texts;
+}
+
 void GoogleAuthRequest::fields(JsonFields &json)
 {
     SignInDevice::fields(json);

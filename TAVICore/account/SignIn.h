@@ -72,6 +72,10 @@ struct ForgotPasswordRequest {
     void fields(JsonFields &json);
 };
 
+/// What an e-mail code is for: to sign in, to an account that may be new, or to join that account.
+enum class EmailCodeIntent { create, merge };
+const QStringList &textsOf(EmailCodeIntent);
+
 struct EmailCodeRequestResponse {
     std::optional<bool> success;
     std::optional<bool> accountExists;

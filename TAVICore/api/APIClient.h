@@ -6,13 +6,38 @@
 #include <source_location>
 
 class APIError;
+enum class EmailCodeIntent;
 struct APIUserProfile;
+struct AffiliateAttributeResponse;
+struct AppleFullName;
+struct AuthByConfigTokenResponse;
+struct AuthDeeplinkResponse;
 struct AuthResponse;
 struct AuthVpnConfig;
+struct DeviceRegistrationInfo;
+struct EmailCodeRequestResponse;
+struct HeartbeatPayload;
+struct LegalDocumentsResponse;
+struct LinkAccountResponse;
+struct MatrixLoginResponse;
+struct NotificationPermissionPayload;
+struct QRAuthorizeResponse;
+struct QRGenerateResponse;
+struct ReportClientResponse;
+struct SimpleResponse;
+struct TurnCredentialsResponse;
 struct UpdateProfileRequest;
 struct UserDevicesResponse;
+struct UserDirectoryResponse;
 struct VPNClientPolicy;
+struct VPNConfigResponse;
+struct VPNEndpointsResponse;
+struct VPNEntriesUpdate;
 struct VPNLocationChanged;
+struct VPNLocationSelectResponse;
+struct VPNLocationsResponse;
+struct VPNUsageStats;
+struct VoipTokenResponse;
 
 /// What an endpoint asks for beyond the common way of a request.
 struct APIOptions {
@@ -25,6 +50,28 @@ struct APIOptions {
     CachePolicy cachePolicy = CachePolicy::Protocol;
     /// Statuses other than 2xx that are no error to this endpoint; see exchange().
     QList<int> alsoReads;
+};
+
+/// Whether the service is alive, and whether it was asked through the tunnel.
+struct VPNAliveAnswer {
+    int status = 0;
+    std::optional<bool> viaZuriru;
+};
+
+/// The tunnel configurations of a list, and how the list is called.
+struct SubscriptionConfigs {
+    QStringList configs;
+    std::optional<QString> name;
+};
+
+/// How an identity of another service signs in here.
+struct IdentitySignIn {
+    /// Tells the service which account the device holds, so that the identity can join it.
+    bool attachBearer = false;
+    /// Signs in to the identity's own account when it has one already.
+    bool retryStandaloneOnConflict = false;
+    /// The person's answer to the question whether both accounts shall become one.
+    std::optional<bool> confirmMerge;
 };
 
 /// The one way in which a program talks to the service. Every operation gives its reply as a record, or
@@ -76,13 +123,74 @@ public:
     bool lastEntriesSaved() const { return lastEntriesSaved_; }
 
     // VPN configuration, entries and locations: VPNOperations.cpp
+    Task<VPNAliveAnswer> vpnAlive();
+    /// Keeps what else the reply says in the members above.
+    Task<VPNConfigResponse> fetchVPNConfig(std::optional<QString> serverLocation = {});
+    /// These two bring the stored entries up to date.
+    Task<VPNEntriesUpdate> fetchVPNEntriesUpdates(std::optional<qint64> cur = {});
+    Task<bool> fetchVPNNetLists();
+    Task<VPNEndpointsResponse> fetchVPNEndpoints();
+    Task<VPNLocationsResponse> fetchVPNLocations();
+    Task<VPNLocationSelectResponse> selectVPNLocation(std::optional<qint64> locationId, std::optional<QString> group);
+    Task<VPNUsageStats> fetchVPNUsageStats();
+
+    // Lists of configurations, the service's and others': SubscriptionOperations.cpp
+    Task<SubscriptionConfigs> fetchSubscriptionConfigsWithName(QString url);
+    Task<QStringList> fetchSubscriptionConfigs(QString url);
 
     // Sign-in, linked identities and account merge: SignInOperations.cpp
+    Task<AuthResponse> authWithGoogle(QString idToken, IdentitySignIn options);
+    Task<AuthResponse> authWithApple(QString identityToken, std::optional<AppleFullName> fullName,
+                                     std::optional<QString> email, std::optional<QString> authorizationCode,
+                                     IdentitySignIn options);
+    Task<AuthResponse> authWithDevice(QString deviceId, QString deviceName, QString platform);
+    Task<AuthResponse> exchangeB2BToken(QString loginToken, QString deviceId);
+    Task<AuthResponse> refreshToken();
+    Task<SimpleResponse> forgotPassword(QString email);
+    Task<EmailCodeRequestResponse> requestEmailCode(QString email, QString deviceId);
+    Task<AuthResponse> verifyEmailCode(QString email, QString code, QString deviceId, EmailCodeIntent intent);
+    Task<bool> deviceHadAccount(QString deviceId);
     Task<AuthResponse> login(QString email, QString password);
+    /// Signs in likewise, and joins the accounts when the person has confirmed it.
+    Task<AuthResponse> mergeWithEmail(QString email, QString password, bool confirmMerge);
+    Task<AuthResponse> registerAccount(QString email, QString password, std::optional<QString> name);
+    Task<LinkAccountResponse> linkWithApple(QString identityToken, std::optional<QString> email);
+    Task<LinkAccountResponse> linkWithGoogle(QString idToken);
+    Task<AuthByConfigTokenResponse> authByConfigToken(QString configToken);
+    // A code that another device shows, scanned or typed.
+    Task<QRGenerateResponse> generateMergeQR();
+    Task<QRAuthorizeResponse> previewMergeQR(std::optional<QString> token, std::optional<QString> shortCode);
+    Task<QRAuthorizeResponse> authorizeMergeQR(QString token);
+    Task<QRAuthorizeResponse> authorizeMergeShortCode(QString shortCode);
+    Task<AuthResponse> loginWithQR(std::optional<QString> token, std::optional<QString> shortCode);
+    /// Never throws APIError.
+    Task<> cancelMergeQR(std::optional<QString> token, std::optional<QString> shortCode);
+    Task<AffiliateAttributeResponse> attributeAffiliate(QString code);
 
     // Account, profile and devices: AccountOperations.cpp
+    /// Also kept for the next start; see AccountCaches.h.
+    Task<APIUserProfile> fetchProfile();
     Task<APIUserProfile> updateProfile(UpdateProfileRequest profile);
     Task<UserDevicesResponse> fetchUserDevices();
+    Task<> removeDevice(QString deviceId);
+    Task<> deleteAccount();
+    // This installation and its push messages.
+    Task<> registerDevice(QString fcmToken, DeviceRegistrationInfo deviceInfo);
+    Task<> unregisterDevice(QString fcmToken);
+    /// For an account that has just been left, by its own token.
+    Task<> unregisterDevice(QString fcmToken, QString authToken);
+    Task<> updateDeviceLanguage(QString fcmToken, QString language);
+    Task<> reportNotificationPermission(NotificationPermissionPayload permission);
+    Task<> sendHeartbeat(HeartbeatPayload heartbeat);
+    Task<AuthDeeplinkResponse> generateAuthDeeplink(QString source, std::optional<QString> to);
+    Task<LegalDocumentsResponse> fetchLegalDocuments();
+    // Messaging and calls.
+    Task<MatrixLoginResponse> matrixLogin();
+    Task<ReportClientResponse> reportClient(QString bundleId);
+    Task<TurnCredentialsResponse> fetchTurnCredentials();
+    Task<VoipTokenResponse> registerVoipToken(QString token, QString bundleId);
+    Task<VoipTokenResponse> registerVoipPusher(QString token, QString bundleId);
+    Task<UserDirectoryResponse> searchUsers(QString query, int limit, int offset);
 
     // DNS protection, bypass and IP information: ProtectionOperations.cpp
 
@@ -111,6 +219,8 @@ private:
     Task<Response> send(Request request, APIOptions options = {});
     /// Sends just this, without the common headers, and throws what the transport throws.
     Task<Response> transmit(Request request, bool freshSession = false);
+
+    template <class Body> Task<AuthResponse> signInWith(QString path, Body body, IdentitySignIn options);
 
     static QString encoded(const QString &value) { return QString::fromLatin1(QUrl::toPercentEncoding(value)); }
 

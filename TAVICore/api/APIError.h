@@ -62,6 +62,8 @@ public:
     /// For the person, in the language of the moment.
     QString errorDescription() const;
     std::optional<URLError> underlyingURLError() const;
+    /// What was sent contradicts what the service has.
+    bool isConflict() const { return (kind == HttpError || kind == ServerError) && httpStatusCode == 409; }
     /// The device has a network, and yet the service gave no answer.
     bool isServerUnreachable() const;
 

@@ -30,15 +30,6 @@ protected:
         return answer;
     }
 
-    template <class T> static std::optional<APIError> errorOf(Task<T> call)
-    {
-        try {
-            await(std::move(call));
-        } catch (const APIError &error) {
-            return error;
-        }
-        return std::nullopt;
-    }
     /// What a call made now ends with.
     int call()
     {

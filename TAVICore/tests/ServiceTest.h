@@ -22,6 +22,17 @@ protected:
         world.network.names["api.example"] = {QHostAddress::LocalHost};
     }
 
+    /// What a call fails with, if it does.
+    template <class T> static std::optional<APIError> errorOf(Task<T> call)
+    {
+        try {
+            await(std::move(call));
+        } catch (const APIError &error) {
+            return error;
+        }
+        return std::nullopt;
+    }
+
     TestWorld world;
     const DocumentSigner signer;
     const TestAuthority authority;

@@ -1,0 +1,93 @@
+#include "TAVICore/api/Endpoints.h"
+#include "TAVICore/brand/BrandInfo.h"
+#include "TAVICore/log/AppLogger.h"
+
+#include <QTextBoundaryFinder>
+
+/// What the names of all configurations begin with.
+static QString commonName(QStringList names)
+{
+    names.sort();
+    const auto &first = names.first();
+    const auto &last = names.last();
+    auto length = std::ranges::mismatch(first, last).in1 - first.begin();
+    // Half a flag is none.
+    QTextBoundaryFinder characters(QTextBoundaryFinder::Grapheme, first);
+    characters.setPosition(length);
+    if (!characters.isAtBoundary())
+        length = characters.toPreviousBoundary();
+    static const QRegularExpression separator("\\s*[-|]+\\s*\\z");
+    return first.left(length).trimmed().remove(separator);
+}
+
+/// The name of a list of configurations: the server's, or else what the configurations' own have in common.
+static std::optional<QString> nameOf(const Headers &headers, const QStringList &configs)
+{
+    if (const auto title = headers.value("profile-title"); !title.isNull())
+        return title;
+    static const QRegularExpression fileName("filename=\"([^\"]*)\"");
+    if (const auto found = fileName.match(headers.value("Content-Disposition")); found.hasMatch())
+        return found.captured(1).remove(".txt");
+    static const QRegularExpression name("name=([^;]*)");
+    if (const auto found = name.match(headers.value("subscription-userinfo")); found.hasMatch())
+        return found.captured(1);
+
+    QStringList names;
+    for (const auto &config : configs) {
+        if (const auto hash = config.lastIndexOf('#'); hash >= 0)
+            names << QUrl::fromPercentEncoding(config.sliced(hash + 1).toUtf8());
+    }
+    if (names.size() == 1)
+        return names.first();
+    const auto common = names.isEmpty() ? QString() : commonName(names);
+    return common.isEmpty() ? std::nullopt : std::optional(common);
+}
+
+static APIError undecodable(const char *reason)
+{
+    return APIError::decodingError(std::make_exception_ptr(std::runtime_error(reason)));
+}
+
+Task<SubscriptionConfigs> APIClient::fetchSubscriptionConfigsWithName(QString url)
+{
+    if (QUrl(url, QUrl::StrictMode).host().isEmpty())
+        throw APIError(APIError::InvalidURL);
+    // The list may be anybody's: neither the token nor a word on the device goes there.
+    Request request{.url = url, .cachePolicy = CachePolicy::IgnoreAll};
+    request.headers.set("Cache-Control", "no-cache");
+    request.headers.set("Pragma", "no-cache");
+    request.headers.set("Accept", "text/plain");
+    BrandInfo::stampAppBundle(request);
+    Response response;
+    try {
+        response = co_await transmit(request);
+    } catch (...) {
+        throw APIError::networkError();
+    }
+    if (response.status != 200)
+        throw APIError::httpError(response.status);
+
+    QStringDecoder utf8(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless);
+    const QString list = utf8(response.body);
+    if (utf8.hasError())
+        throw undecodable("Failed to decode config as UTF-8");
+    static const QRegularExpression page("^\\s*<(!DOCTYPE|html|HTML)");
+    if (page.match(list).hasMatch())
+        throw undecodable("Server returned HTML instead of VPN configs. Please try again.");
+
+    SubscriptionConfigs subscription;
+    for (const auto &line : list.split('\n')) {
+        if (const auto config = line.trimmed(); config.startsWith("trusttunnel://") || config.startsWith("tt://"))
+            subscription.configs << config;
+    }
+    subscription.name = nameOf(response.headers, subscription.configs);
+    const auto servedGroup = response.headers.value("X-TAVI-Served-Group");
+    lastServedGroup_ = servedGroup.isNull() ? std::nullopt : std::optional(servedGroup);
+    AppLogger::api.info("Loaded %d configs from subscription URL", subscription.configs.size());
+    co_return subscription;
+}
+
+Task<QStringList> APIClient::fetchSubscriptionConfigs(QString url)
+{
+    co_return (co_await fetchSubscriptionConfigsWithName(url)).configs;
+}
