@@ -2,7 +2,8 @@
 
 install_missing() {
     local missing
-    missing=$(dpkg-query -W -f '${Status} ${Package}\n' $(cat packages.txt) 2>/dev/null |
+    # dpkg-query fails when it doesn't know one of them.
+    missing=$({ dpkg-query -W -f '${Status} ${Package}\n' $(cat packages.txt) 2>/dev/null || true; } |
         sed -n 's/^install ok installed //p' | LC_ALL=C sort | LC_ALL=C comm -13 - packages.txt)
     [ -z "$missing" ] && return
     echo "Installing" $missing
