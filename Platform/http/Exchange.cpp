@@ -145,7 +145,7 @@ void Exchange::describeWay(const Way &way)
     QStringList addresses;
     for (const auto &address : way.addresses)
         addresses << bracketed(address);
-    if (!request_.address.isEmpty()) {
+    if (!request_.address.isEmpty() || !parseAddress(url_.host()).isNull()) {
         append(way_, "::" + addresses.first() + ':');
         curl_easy_setopt(transfer_, CURLOPT_CONNECT_TO, way_);
     } else {
@@ -153,6 +153,8 @@ void Exchange::describeWay(const Way &way)
         append(way_, url_.host(QUrl::FullyEncoded) + ':' + port + ':' + addresses.join(','));
         curl_easy_setopt(transfer_, CURLOPT_RESOLVE, way_);
     }
+    // Of this, the first address gets a half, so that there is time for others.
+    curl_easy_setopt(transfer_, CURLOPT_CONNECTTIMEOUT_MS, long(longestSilence_ / 1ms));
     if (!way.interface.isEmpty())
         curl_easy_setopt(transfer_, CURLOPT_INTERFACE, ("if!" + way.interface).toUtf8().constData());
 }

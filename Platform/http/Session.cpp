@@ -69,15 +69,18 @@ struct Session::Transfers {
     std::list<Task<Response>> running;
     bool isClosed = false;
     std::shared_ptr<CurlLoop> loop;
-    QList<QHostAddress> sources;
+    double sleptBefore = 0;
 
-    /// A tunnel that has come or gone takes the kept connections along: they must not be waited for in vain.
+    /// A tunnel that comes or goes, or the computer's sleep, takes the kept connections along: nobody must
+    /// wait for them in vain.
+    const Observation moved = Network::shared().sources.observe([this](const auto &) { loop.reset(); },
+                                                                decltype(Network::sources)::SkipFirst);
     const std::shared_ptr<CurlLoop> &loopForNow()
     {
-        const auto &now = Network::shared().sources.get();
-        if (!loop || sources != now)
+        const double slept = Clock::shared().now() - Clock::shared().uptime();
+        if (!loop || slept > sleptBefore + 60)
             loop = std::make_shared<CurlLoop>();
-        sources = now;
+        sleptBefore = slept;
         return loop;
     }
 

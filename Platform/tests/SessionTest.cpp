@@ -82,12 +82,15 @@ TEST_F(SessionTest, KeepsConnectionsAndOpensFewAtOnce)
     EXPECT_EQ(await(all(requests)).size(), 40);
     EXPECT_LE(server.connections, 6);
 
-    // A tunnel comes up: what was connected before leads nowhere.
+    // What was connected before leads nowhere when a tunnel has come up, or the computer has slept.
     const int before = server.connections;
     world.network.sources = {QHostAddress("10.8.0.2")};
-    for (int i = 0; i < 2; ++i)
-        await(session.send({.url = server.url("/")}));
-    EXPECT_EQ(server.connections, before + 1);
+    settle();
+    await(session.send({.url = server.url("/")}));
+    await(session.send({.url = server.url("/")}));
+    world.clock.jump(3600s);
+    await(session.send({.url = server.url("/")}));
+    EXPECT_EQ(server.connections, before + 2);
 }
 
 TEST_F(SessionTest, TellsWhatWentWrong)
@@ -241,4 +244,8 @@ TEST_F(SessionTest, DialsAGivenAddressUnderTheURLsName)
     TestServer second(authority.issue({"api.test"}), {.address = "127.0.0.2", .port = server.port()});
     EXPECT_EQ(await(session.send({.url = url, .address = "127.0.0.2"})).status, 200);
     EXPECT_EQ(second.requests.value(0).headers.value("Host"), "api.test:" + QString::number(server.port()));
+
+    TestServer literal(authority.issue({"::1"}));
+    world.network.names["::1"] = {QHostAddress::LocalHost};
+    EXPECT_EQ(await(session.send({.url = literal.url("/", "[::1]")})).status, 200);
 }
