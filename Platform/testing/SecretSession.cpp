@@ -9,15 +9,9 @@ static const QString connectionName = "SecretSession";
 SecretSession::SecretSession()
 {
     qputenv("XDG_CONFIG_HOME", folder_.path().toUtf8());
-
-    auto environment = QProcessEnvironment::systemEnvironment();
-    environment.insert("XDG_DATA_HOME", folder_.path());
-    environment.insert("XDG_RUNTIME_DIR", folder_.path());
     // No prompt appears on the desktop of the one who runs the tests.
-    environment.remove("DISPLAY");
-    environment.remove("WAYLAND_DISPLAY");
-    bus_.setProcessEnvironment(environment);
-    keyring_.setProcessEnvironment(environment);
+    qunsetenv("DISPLAY");
+    qunsetenv("WAYLAND_DISPLAY");
 
     bus_.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
     waitUntil([this] { return bus_.canReadLine(); });
@@ -25,6 +19,10 @@ SecretSession::SecretSession()
     qputenv("DBUS_SESSION_BUS_ADDRESS", address);
     const auto bus = QDBusConnection::connectToBus(QString::fromUtf8(address), connectionName);
 
+    auto environment = QProcessEnvironment::systemEnvironment();
+    environment.insert("XDG_DATA_HOME", folder_.path());
+    environment.insert("XDG_RUNTIME_DIR", folder_.path());
+    keyring_.setProcessEnvironment(environment);
     keyring_.start("gnome-keyring-daemon", {"--foreground", "--unlock", "--components=secrets"});
     keyring_.write("password");
     keyring_.closeWriteChannel();
@@ -43,7 +41,8 @@ void SecretSession::lock()
 void SecretSession::end()
 {
     QDBusConnection::disconnectFromBus(connectionName);
-    for (auto *process : {&keyring_, &bus_}) {
+    // The bus first: it would start another keyring.
+    for (auto *process : {&bus_, &keyring_}) {
         process->terminate();
         process->waitForFinished();
     }
