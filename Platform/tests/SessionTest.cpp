@@ -7,6 +7,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QNetworkInterface>
+
 namespace {
 
 class SessionTest : public testing::Test {
@@ -248,4 +250,25 @@ TEST_F(SessionTest, DialsAGivenAddressUnderTheURLsName)
     TestServer literal(authority.issue({"::1"}));
     world.network.names["::1"] = {QHostAddress::LocalHost};
     EXPECT_EQ(await(session.send({.url = literal.url("/", "[::1]")})).status, 200);
+}
+
+TEST_F(SessionTest, KeepsToTheInterfaceOutsideTheTunnel)
+{
+    const auto all = QNetworkInterface::allAddresses();
+    const auto own = std::ranges::find_if(all, [](const QHostAddress &address) {
+        return address.protocol() == QAbstractSocket::IPv4Protocol && !address.isLoopback();
+    });
+    if (own == all.end())
+        GTEST_SKIP() << "this machine has no address of its own";
+    TestServer remote(authority.issue({"api.test"}), {.address = own->toString()});
+    world.network.names["api.test"] = {*own};
+    const Request request{.url = remote.url("/", "api.test")};
+
+    // Nothing but an interface that doesn't exist shows on one machine that it is taken.
+    Session outside({.route = Route::OutsideTunnel});
+    world.network.path = {.status = NetworkPath::Status::Satisfied, .interfaces = {{"none0"}}};
+    EXPECT_EQ(errorOf(outside.send(request)).code, URLError::CannotConnectToHost);
+    world.network.path = {};
+    EXPECT_EQ(errorOf(outside.send(request)).code, URLError::NotConnectedToInternet);
+    EXPECT_EQ(await(session.send(request)).status, 200);
 }
