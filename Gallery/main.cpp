@@ -1,6 +1,7 @@
 // Draws screens and sheets of components to pictures, without a display: `./run --look NAME`, with
-// `--light`, `--size 420x720`; `gallery` draws all sheets in both looks. Not part of the product.
+// `--light`, `--size 420x720`, `--language ar`; `gallery` draws all sheets in both looks. Not part of the product.
 
+#include "Platform/texts/Texts.h"
 #include "Platform/world/World.h"
 #include "TAVIUIKit/UIKit.h"
 #include "TAVIUIKit/theme/Theme.h"
@@ -49,7 +50,9 @@ int main(int argc, char **argv)
 
     QCommandLineParser parser;
     parser.addPositionalArgument("names", "sheets to draw, or \"gallery\" for all");
-    parser.addOptions({{"light", "in the light look"}, {"size", "of the picture", "WIDTHxHEIGHT"}});
+    parser.addOptions({{"light", "in the light look"},
+                       {"size", "of the picture", "WIDTHxHEIGHT"},
+                       {"language", "of the texts, and its direction", "CODE"}});
     parser.addHelpOption();
     parser.process(application);
 
@@ -62,6 +65,10 @@ int main(int argc, char **argv)
         for (const auto &sheet : QDir(":/sheets").entryList())
             if (sheet != "Sheet.qml")
                 names << sheet.chopped(4);
+    }
+    if (parser.isSet("language")) {
+        Texts::shared().language = parser.value("language");
+        QGuiApplication::setLayoutDirection(QLocale(parser.value("language")).textDirection());
     }
     bool good = true;
     for (const auto &name : names) {

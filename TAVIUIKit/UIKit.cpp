@@ -2,9 +2,9 @@
 
 #include "Platform/texts/Texts.h"
 #include "TAVIUIKit/display/QrImage.h"
+#include "TAVIUIKit/display/RemoteImage.h"
 #include "TAVIUIKit/surfaces/MeteorShowerView.h"
 #include "TAVIUIKit/surfaces/ShadowPicture.h"
-#include "Platform/texts/Texts.h"
 #include "TAVIUIKit/text/SymbolPicture.h"
 #include "TAVIUIKit/theme/Motion.h"
 #include "TAVIUIKit/theme/Theme.h"
@@ -19,6 +19,7 @@ void installUIKit(QQmlEngine &engine)
         qmlRegisterUncreatableType<Theme>("TAVIUIKit", 1, 0, "Theme", "attached only");
         qmlRegisterUncreatableType<Motion>("TAVIUIKit", 1, 0, "Motion", "attached only");
         qmlRegisterType<QrImage>("TAVIUIKit", 1, 0, "QrImage");
+        qmlRegisterType<RemoteImage>("TAVIUIKit", 1, 0, "RemoteImage");
         qmlRegisterType<MeteorShowerView>("TAVIUIKit", 1, 0, "MeteorShowerView");
         QFont font("Inter");
         font.setPixelSize(13);

@@ -3,6 +3,8 @@ import QtQuick.Layouts
 import TAVIUIKit
 
 Sheet {
+    width: 680
+
     ColumnLayout {
         spacing: 16
 

@@ -8,6 +8,8 @@ TaviAppBackground {
 
     width: 640
     height: content.implicitHeight + 56
+    LayoutMirroring.enabled: Qt.application.layoutDirection === Qt.RightToLeft
+    LayoutMirroring.childrenInherit: true
 
     ColumnLayout {
         id: content

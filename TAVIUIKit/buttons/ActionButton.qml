@@ -29,8 +29,8 @@ T.Button {
     font.pixelSize: size >= 40 ? 15 : size >= 30 ? 13 : 12
     font.weight: kind === ActionButton.Link ? Font.Normal : Font.DemiBold
     focusPolicy: Qt.StrongFocus
-    Keys.onReturnPressed: click()
-    Keys.onEnterPressed: click()
+    Keys.onReturnPressed: clicked()
+    Keys.onEnterPressed: clicked()
 
     contentItem: Item {
         readonly property real before: button.busy || button.symbol ? mark.width + row.spacing : 0

@@ -19,8 +19,8 @@ T.Button {
     enabled: !busy
     opacity: enabled || busy ? 1 : 0.45
     focusPolicy: Qt.StrongFocus
-    Keys.onReturnPressed: click()
-    Keys.onEnterPressed: click()
+    Keys.onReturnPressed: clicked()
+    Keys.onEnterPressed: clicked()
 
     contentItem: Item {
         Symbol {

@@ -23,8 +23,8 @@ Rectangle {
         visible: width >= height
         gradient: Gradient {
             orientation: Gradient.Horizontal
-            GradientStop { position: 0; color: Qt.alpha(line.tint, 0.7) }
-            GradientStop { position: 1; color: line.tint }
+            GradientStop { position: line.LayoutMirroring.enabled ? 1 : 0; color: Qt.alpha(line.tint, 0.7) }
+            GradientStop { position: line.LayoutMirroring.enabled ? 0 : 1; color: line.tint }
         }
         Behavior on width {
             enabled: Motion.allowed

@@ -1,5 +1,4 @@
 import QtQuick
-import QtQuick.Window
 import TAVIUIKit
 
 /// Turns while something is going on whose end nobody knows.
@@ -14,7 +13,7 @@ Symbol {
     Accessible.role: Accessible.Animation
 
     RotationAnimation on rotation {
-        running: visible && Window.visibility !== Window.Hidden
+        running: Motion.allowed
         from: 0
         to: 360
         duration: 900

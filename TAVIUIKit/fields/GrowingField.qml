@@ -39,6 +39,7 @@ Rectangle {
             bottomPadding: 9
             textFormat: TextEdit.PlainText
             wrapMode: TextEdit.Wrap
+            horizontalAlignment: TextEdit.AlignLeft
             color: Theme.primaryText
             selectionColor: Theme.accentFill
             selectedTextColor: "white"

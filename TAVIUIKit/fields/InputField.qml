@@ -21,6 +21,9 @@ T.TextField {
     property var filter: text => text
 
     readonly property bool isCode: kind === InputField.Code
+    /// The room before and after the text, in reading direction.
+    readonly property real before: symbol ? 36 : 12
+    property real after: kind === InputField.Password ? 38 : 12
     property bool telling: false
     property bool revealed: false
 
@@ -49,8 +52,8 @@ T.TextField {
 
     implicitWidth: 240
     implicitHeight: isCode ? 52 : 36
-    leftPadding: symbol ? 36 : 12
-    rightPadding: kind === InputField.Password ? 38 : 12
+    leftPadding: LayoutMirroring.enabled ? after : before
+    rightPadding: LayoutMirroring.enabled ? before : after
     verticalAlignment: TextInput.AlignVCenter
     horizontalAlignment: isCode ? TextInput.AlignHCenter : TextInput.AlignLeft
     color: Theme.primaryText
@@ -77,7 +80,7 @@ T.TextField {
         opacity: field.enabled ? 1 : 0.5
     }
     Label {
-        anchors { fill: parent; leftMargin: field.leftPadding; rightMargin: field.rightPadding }
+        anchors { fill: parent; leftMargin: field.before; rightMargin: field.after }
         visible: !field.text && !field.preeditText
         text: field.placeholderText || field.title
         color: Theme.tertiaryText

@@ -7,7 +7,7 @@ InputField {
 
     symbol: "magnifyingglass"
     title: localized("search")
-    rightPadding: 34
+    after: 34
     Keys.onEscapePressed: event => {
         event.accepted = text
         clearAll()

@@ -13,6 +13,7 @@ Rectangle {
     property var value
     property string title
 
+    readonly property bool hasMark: options.some(option => option.value === value)
     readonly property real widest: {
         let width = 0
         for (let i = 0; i < repeater.count; ++i)
@@ -48,7 +49,7 @@ Rectangle {
                 function go(by) {
                     const next = repeater.itemAt((index + by + repeater.count) % repeater.count)
                     next.forceActiveFocus(Qt.TabFocusReason)
-                    next.click()
+                    next.clicked()
                 }
 
                 Layout.fillWidth: true
@@ -56,7 +57,8 @@ Rectangle {
                 Layout.preferredWidth: segments.widest
                 text: modelData.text
                 implicitWidth: label.implicitWidth + 28
-                focusPolicy: Qt.StrongFocus
+                // Tab reaches the row once; arrow keys go on from there.
+                focusPolicy: marked || (index === 0 && !segments.hasMark) ? Qt.StrongFocus : Qt.ClickFocus
                 Accessible.role: Accessible.RadioButton
                 Accessible.checkable: true
                 Accessible.checked: marked

@@ -32,8 +32,8 @@ T.AbstractButton {
     focusPolicy: pressable ? Qt.StrongFocus : Qt.NoFocus
     Accessible.role: pressable ? Accessible.Button : Accessible.StaticText
     Accessible.description: [detail, value].filter(text => text).join(", ")
-    Keys.onReturnPressed: event => pressable ? click() : event.accepted = false
-    Keys.onEnterPressed: event => pressable ? click() : event.accepted = false
+    Keys.onReturnPressed: event => pressable ? clicked() : event.accepted = false
+    Keys.onEnterPressed: event => pressable ? clicked() : event.accepted = false
 
     contentItem: RowLayout {
         spacing: 12

@@ -11,6 +11,7 @@ Item {
     property int align: Text.AlignHCenter
 
     readonly property var pieces: raw.split(" ⇄ ").map(piece => piece.trim()).filter(piece => piece)
+    readonly property string shown: pieces[0] ?? raw
     property bool showingSecond: false
 
     implicitWidth: upper.implicitWidth
@@ -31,7 +32,7 @@ Item {
     }
     Half {
         id: upper
-        text: flip.pieces[0] ?? flip.raw
+        text: flip.shown
         opacity: flip.showingSecond ? 0 : 1
     }
     Half {

@@ -26,6 +26,7 @@ public:
     QStringList tabRound();
 
     QQuickView &view() { return view_; }
+    TestWorld &world() { return world_; }
 
 private:
     TestWorld world_;

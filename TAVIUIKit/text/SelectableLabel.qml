@@ -10,6 +10,7 @@ TextEdit {
     selectByMouse: true
     activeFocusOnTab: true
     wrapMode: TextEdit.Wrap
+    horizontalAlignment: TextEdit.AlignLeft
     color: Theme.primaryText
     selectionColor: Theme.accentFill
     selectedTextColor: "white"

@@ -1,5 +1,7 @@
 #include "TAVIUIKit/theme/Motion.h"
 
+#include "Platform/desktop/Desktop.h"
+
 #include <QQuickItem>
 #include <QQuickWindow>
 
@@ -13,6 +15,7 @@ Motion::Motion(QObject *object) : QObject(object), item_(qobject_cast<QQuickItem
         return;
     connect(item_, &QQuickItem::visibleChanged, this, &Motion::decide);
     connect(item_, &QQuickItem::windowChanged, this, &Motion::followWindow);
+    stillness_ = Desktop::shared().reducesMotion.observe([this](bool) { decide(); }, Published<bool>::SkipFirst);
     followWindow(item_->window());
 }
 
@@ -29,7 +32,7 @@ void Motion::followWindow(QWindow *window)
 void Motion::decide()
 {
     const bool allowed = window_ && item_->isVisible() && window_->visibility() != QWindow::Hidden
-        && window_->visibility() != QWindow::Minimized;
+        && window_->visibility() != QWindow::Minimized && !Desktop::shared().reducesMotion;
     if (std::exchange(allowed_, allowed) != allowed)
         Q_EMIT changed();
 }

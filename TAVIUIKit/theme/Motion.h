@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Platform/values/Observation.h"
+
 #include <QtQml>
 
 class QQuickItem;
@@ -28,5 +30,6 @@ private:
 
     QQuickItem *item_;
     QPointer<QWindow> window_;
+    Observation stillness_;
     bool allowed_ = false;
 };

@@ -1,0 +1,111 @@
+#include "TAVIUIKit/tests/Scene.h"
+
+#include <gtest/gtest.h>
+
+TEST(Controls, KeyboardAloneReachesAndOperatesEach)
+{
+    Scene scene(R"(
+        Column {
+            property string done
+            property bool on: false
+            property int days: 1
+            ActionButton { objectName: "action"; text: "Action"; onClicked: done += "action " }
+            ActionButton { objectName: "busy"; text: "Busy"; busy: true }
+            IconButton { objectName: "icon"; text: "Icon"; symbol: "gear"; onClicked: done += "icon " }
+            ModelSwitch { objectName: "switch"; text: "Switch"; value: on; onAsked: value => on = value }
+            Segments {
+                objectName: "segments"
+                value: days
+                options: [{ text: "Today", value: 1 }, { text: "Week", value: 7 }, { text: "Month", value: 30 }]
+                onChosen: value => days = value
+            }
+            SearchField { objectName: "search" }
+            GrowingField { objectName: "growing"; title: "Message"; onSubmitted: done += "submitted " }
+            SelectableLabel { objectName: "selectable"; text: "K4-77" }
+            InputField { objectName: "password"; kind: InputField.Password; title: "Password" }
+        })");
+    EXPECT_EQ(scene.tabRound(),
+              QStringList({"action", "icon", "switch", "segments", "search", "growing", "selectable", "password"}));
+    const auto go = [&](const QString &name) {
+        while (scene.focus() != name)
+            scene.press(Qt::Key_Tab);
+    };
+    go("action");
+    scene.press(Qt::Key_Return);
+    scene.press(Qt::Key_Space);
+    go("icon");
+    scene.press(Qt::Key_Return);
+    go("switch");
+    scene.press(Qt::Key_Space);
+    EXPECT_EQ(scene.value("on"), true);
+    go("segments");
+    scene.press(Qt::Key_Right);
+    EXPECT_EQ(scene.value("days"), 7);
+    scene.press(Qt::Key_Left);
+    scene.press(Qt::Key_Left);
+    EXPECT_EQ(scene.value("days"), 30);
+    go("search");
+    scene.press(Qt::Key_A);
+    scene.press(Qt::Key_Escape);
+    EXPECT_EQ(scene.item("search")->property("text"), "");
+    go("growing");
+    scene.press(Qt::Key_A);
+    scene.press(Qt::Key_Return, Qt::ShiftModifier);
+    scene.press(Qt::Key_B);
+    scene.press(Qt::Key_Return);
+    EXPECT_EQ(scene.item("growing")->property("text"), "a\nb");
+    go("password");
+    scene.press(Qt::Key_Tab);
+    scene.press(Qt::Key_Space);
+    EXPECT_EQ(scene.item("password")->property("echoMode").toInt(), 0) << "the eye is out of reach";
+    EXPECT_EQ(scene.value("done"), "action action icon submitted ");
+}
+
+TEST(Controls, ASwitchStaysWithItsModel)
+{
+    Scene scene(R"(
+        Item {
+            property bool on: false
+            property int questions: 0
+            ModelSwitch { objectName: "switch"; value: on; onAsked: questions++ }
+        })");
+    scene.click("switch");
+    EXPECT_EQ(scene.value("questions"), 1);
+    EXPECT_EQ(scene.item("switch")->property("value"), false) << "moved although the model refused";
+    scene.set("on", true);
+    EXPECT_EQ(scene.item("switch")->property("value"), true) << "no longer follows the model";
+}
+
+TEST(Controls, AFieldKeepsWhatIsTypedAndWhere)
+{
+    Scene scene(R"(
+        Item {
+            property string model: "one"
+            property string code
+            // The model trims what it is told.
+            InputField { objectName: "field"; focus: true; value: model; onEdited: text => model = text.trim() }
+            InputField {
+                objectName: "code"
+                filter: text => text.replace(/\D/g, "").slice(0, 6)
+                onEdited: text => code = text
+            }
+        })");
+    const auto *field = scene.item("field");
+    scene.press(Qt::Key_End);
+    scene.press(Qt::Key_Space);
+    scene.press(Qt::Key_B);
+    EXPECT_EQ(field->property("text"), "one b") << "the blank was lost";
+    scene.press(Qt::Key_Home);
+    scene.press(Qt::Key_A);
+    EXPECT_EQ(field->property("cursorPosition"), 1);
+    scene.set("model", "two");
+    EXPECT_EQ(field->property("text"), "two");
+    EXPECT_EQ(field->property("cursorPosition"), 1) << "the cursor was thrown to the end";
+
+    auto *code = scene.item("code");
+    code->forceActiveFocus();
+    for (const auto key : {Qt::Key_4, Qt::Key_0, Qt::Key_2, Qt::Key_Left, Qt::Key_X, Qt::Key_9})
+        scene.press(key);
+    EXPECT_EQ(scene.value("code"), "4092");
+    EXPECT_EQ(code->property("cursorPosition"), 3);
+}
