@@ -6,6 +6,25 @@
 #include <QSslServer>
 #include <QSslSocket>
 
+class TestServer::Listener : public QSslServer {
+public:
+    Listener(Seconds delay, int &arrivals) : delay_(delay), arrivals_(arrivals) {}
+
+private:
+    void incomingConnection(qintptr socket) override
+    {
+        ++arrivals_;
+        if (delay_.count() > 0)
+            delayed_[socket] = Clock::shared().after(delay_, [=, this] { QSslServer::incomingConnection(socket); });
+        else
+            QSslServer::incomingConnection(socket);
+    }
+
+    Seconds delay_;
+    int &arrivals_;
+    std::unordered_map<qintptr, Timer> delayed_;
+};
+
 class TestServer::Connection : public QObject {
 public:
     Connection(TestServer &server, QTcpSocket *socket) : QObject(socket), server_(server), socket_(*socket)
@@ -81,7 +100,7 @@ private:
 };
 
 TestServer::TestServer(const TestIdentity &identity, const TestServerOptions &options)
-    : server_(std::make_unique<QSslServer>())
+    : server_(std::make_unique<Listener>(options.handshakeDelay, arrivals))
 {
     auto configuration = QSslConfiguration::defaultConfiguration();
     configuration.setLocalCertificateChain(identity.chain);

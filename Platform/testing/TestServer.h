@@ -3,8 +3,6 @@
 #include "Platform/http/Request.h"
 #include "Platform/testing/TestAuthority.h"
 
-class QSslServer;
-
 struct TestAnswer {
     int status = 200;
     Headers headers;
@@ -25,6 +23,8 @@ struct TestServerOptions {
     /// 0 takes a free one.
     quint16 port = 0;
     QSsl::SslProtocol protocol = QSsl::TlsV1_2OrLater;
+    /// How long a connection waits for TLS to begin, on the test's clock.
+    Seconds handshakeDelay{};
 };
 
 /// An HTTPS server on loopback that answers as a test says, and remembers what it was asked.
@@ -43,10 +43,12 @@ public:
     /// What `url` holds of a received request is its path and query.
     std::function<TestAnswer(const Request &)> answer = [](const Request &) { return TestAnswer(); };
     QList<Request> requests;
-    /// Those that got as far as TLS was agreed on.
+    /// Those that arrived, and those that got as far as TLS was agreed on.
+    int arrivals = 0;
     int connections = 0;
 
 private:
     class Connection;
-    std::unique_ptr<QSslServer> server_;
+    class Listener;
+    std::unique_ptr<Listener> server_;
 };

@@ -62,6 +62,7 @@ BrandConfig::BrandConfig(const QJsonObject &settings)
     brand.read("AppBundleID", appBundleID);
     if (!QUrl(brand.text("APIBaseURL")).host().isEmpty())
         apiBaseURL = brand.text("APIBaseURL");
+    brand.read("APIOrigin", apiOrigin);
     for (const auto &host : brand.text("APIFallbackHosts").toLower().split(','))
         if (!host.trimmed().isEmpty())
             apiFallbackHosts << host.trimmed();

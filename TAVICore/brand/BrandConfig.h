@@ -25,6 +25,8 @@ struct BrandConfig {
     /// A brand without a service of its own has no more than this name, which never resolves.
     static constexpr auto defaultAPIBaseURL = "https://api.tavione.invalid/api/mobile";
     QString apiBaseURL = defaultAPIBaseURL;
+    /// Where the service has what stands outside of the base URL; empty for the host alone, on the usual port.
+    QString apiOrigin;
     QStringList apiFallbackHosts;
     /// How the service is recognised: the pins of keys in its certificates' chains, and the keys that sign its
     /// documents, by their ids.

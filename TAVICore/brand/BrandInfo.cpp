@@ -7,6 +7,12 @@ QString BrandInfo::apiHost()
     return QUrl(apiBaseURL()).host();
 }
 
+QString BrandInfo::apiOrigin()
+{
+    const auto &own = BrandConfig::current().apiOrigin;
+    return own.isEmpty() ? "https://" + apiHost() : own;
+}
+
 void BrandInfo::stampAppBundle(Request &request)
 {
     if (!appBundleID().isEmpty())

@@ -8,8 +8,8 @@ struct Request;
 struct BrandInfo {
     static QString apiBaseURL() { return BrandConfig::current().apiBaseURL; }
     static QString apiHost();
-    /// "https://" and the host alone.
-    static QString apiOrigin() { return "https://" + apiHost(); }
+    /// "https://" and the host alone, unless the brand says otherwise.
+    static QString apiOrigin();
     static QStringList apiFallbackHosts() { return BrandConfig::current().apiFallbackHosts; }
     static QString appBundleID() { return BrandConfig::current().appBundleID; }
     static bool isPartnerAuth() { return BrandConfig::current().authMode == BrandAuthMode::partnerToken; }

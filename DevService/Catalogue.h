@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Platform/testing/TestServer.h"
+#include "TAVICore/catalogue/VPNEntriesBlock.h"
+#include "TAVICore/catalogue/VPNLocation.h"
+
+/// The locations on offer, and the entries that serve them. The entries lead to this machine, where they answer
+/// probes as entries do: one late, one not at all, and the others at once.
+class Catalogue {
+public:
+    // The locations with the odd entries.
+    static constexpr auto late = "fi-hel";
+    static constexpr auto dead = "pl-waw";
+    /// Beyond the limit of a probe, but within its grace.
+    static constexpr Seconds lateness = 2.7s;
+
+    Catalogue(const TestAuthority &authority, const QList<VPNLocation> &offer);
+
+    QList<VPNLocation> locations;
+    /// Without credentials: each person has others.
+    VPNEntriesBlock entries;
+
+    /// The one that serves who has chosen this group: the first one when nobody knows it.
+    const VPNEntry &entryFor(const QString &group) const;
+    const VPNLocation &location(const QString &group) const;
+
+    // Behind the entries.
+    TestServer server;
+    TestServer lateServer;
+};

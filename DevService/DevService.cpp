@@ -1,0 +1,95 @@
+#include "DevService/DevService.h"
+
+#include "Platform/process/Program.h"
+#include "Platform/trust/Trust.h"
+#include "Platform/trust/TrustRoots.h"
+
+void Trouble::fields(JsonFields &json)
+{
+    json.defaulted(NAMED(host, path, silent, delay));
+    json(NAMED(cutAfter, status, code, error));
+}
+
+static QJsonObject shippedContent()
+{
+    QFile file(":/content.json");
+    return file.open(QIODevice::ReadOnly) ? decode<QJsonObject>(file.readAll()) : QJsonObject();
+}
+
+DevService::DevService()
+    : content(shippedContent()),
+      catalogue(authority, decode<QList<VPNLocation>>(printJson(content["locations"]))),
+      documents_(signDocuments())
+{
+    const auto identity = authority.issue(hosts);
+    TestServerOptions options;
+    for (const auto &host : hosts) {
+        auto &server = servers_.emplace_back(std::make_unique<TestServer>(identity, options));
+        server->answer = [=, this](const Request &request) { return answer(host, request); };
+        options = {.address = "127.0.0.2", .port = server->port()};
+    }
+    becomeTheBrandsService();
+
+    const auto replies = content["replies"].toObject();
+    for (auto reply = replies.begin(); reply != replies.end(); ++reply)
+        operations_.on(reply.key(), [reply = *reply](const Call &) { return reply; });
+    operations_.on("POST /dev/trouble", [this](const Call &call) { troubles << decode<Trouble>(*call.request.body); });
+    operations_.on("DELETE /dev/trouble", [this](const Call &) { troubles.clear(); });
+    addSignIn();
+    addEmailCodes();
+    addJoining();
+    addAccount();
+    addVPN();
+    addLocations();
+    addProtection();
+    addBypass();
+}
+
+void DevService::becomeTheBrandsService() const
+{
+    TrustRoots::shared().add(authority.certificate());
+    auto &settings = Program::shared().settings;
+    settings["APIBaseURL"] = origin() + Operations::base;
+    settings["APIOrigin"] = origin();
+    settings["APIFallbackHosts"] = hosts.last();
+    settings["APIKeyPins"] = QJsonArray{QString::fromLatin1(publicKeyPin(authority.certificate()))};
+    settings["APIHostsMirror"] = origin() + "/api-hosts.json";
+}
+
+int DevService::asked(const QString &path) const
+{
+    int count = 0;
+    for (const auto &server : servers_) {
+        count += std::ranges::count(server->requests, Operations::base + path,
+                                    [](const Request &request) { return request.url.section('?', 0, 0); });
+    }
+    return count;
+}
+
+TestAnswer DevService::answer(const QString &host, const Request &request)
+{
+    const auto trouble = std::ranges::find_if(troubles, [&](const Trouble &trouble) {
+        return (trouble.host.isEmpty() || trouble.host == host)
+            && (trouble.path.isEmpty() || request.url.startsWith(Operations::base + trouble.path));
+    });
+    if (trouble == troubles.end() || request.url == "/dev/trouble")
+        return perform(request);
+    if (trouble->silent)
+        return {.silent = true};
+    auto answer = trouble->status
+        ? Operations::refuse(Refusal(*trouble->status, {.error = trouble->error, .code = trouble->code}))
+        : perform(request);
+    answer.delay = Seconds(trouble->delay);
+    answer.cutAfter = trouble->cutAfter;
+    return answer;
+}
+
+/// A reply may bring the next token along, long before the old one ends.
+TestAnswer DevService::perform(const Request &request)
+{
+    auto answer = operations_.perform(request);
+    const auto token = Call{.request = request}.token();
+    if (answer.status == 200 && accounts.isAgeing(token) && !request.url.startsWith("/api/mobile/auth/"))
+        answer.headers.set("X-New-Token", accounts.successorOf(token));
+    return answer;
+}

@@ -1,0 +1,99 @@
+#pragma once
+
+#include "DevService/Accounts.h"
+#include "DevService/Catalogue.h"
+#include "TAVICore/tests/DocumentSigner.h"
+
+/// Something that goes wrong until it is taken back.
+struct Trouble {
+    /// One of the hosts, and the beginning of a path below the API's base; empty for all.
+    QString host;
+    QString path;
+    /// Never answers.
+    bool silent = false;
+    /// In seconds.
+    double delay = 0;
+    /// Ends the connection after so many bytes of the body.
+    std::optional<qint64> cutAfter;
+    /// Answers this, and does nothing of what was asked.
+    std::optional<int> status;
+    std::optional<QString> code;
+    std::optional<QString> error;
+
+    void fields(JsonFields &json);
+};
+
+/// The service in small: it answers the API's operations over HTTPS on this machine, with all that it knows in
+/// memory. Tests of the API run against it, and `./run` starts it for a brand without a service.
+///
+///     TestWorld world;
+///     DevService service; // the brand's service from now on, so before anybody asks for the brand
+///     service.troubles = {{.path = "/vpn/config", .status = 503}};
+///
+/// A running program takes them too, until they are deleted there:
+///
+///     curl -k https://localhost:PORT/dev/trouble -d '{"path": "/vpn/config", "status": 503}'
+class DevService {
+public:
+    /// The main host, and the one to fall back on.
+    static inline const QStringList hosts = {"localhost", "127.0.0.2"};
+
+    DevService();
+
+    /// "https://localhost:40123"
+    QString origin() const { return servers_.front()->url(""); }
+    /// How often a path below the API's base was asked for.
+    int asked(const QString &path) const;
+
+    const TestAuthority authority{"DevService"};
+    const DocumentSigner signer;
+    /// What the service knows from the beginning: content.json.
+    const QJsonObject content;
+    Catalogue catalogue;
+    Accounts accounts;
+    struct EmailCode {
+        QString digits;
+        double sent = 0;
+        int attemptsLeft = 0;
+    };
+    /// By address, in lower case. Nothing is mailed: the program shows them on its terminal.
+    QMap<QString, EmailCode> emailCodes;
+    QList<Trouble> troubles;
+
+private:
+    /// By which two devices come into one account.
+    struct JoinCode {
+        QString token;
+        QString shortCode;
+        /// The configToken of the one that shows it.
+        QString account;
+        double end = 0;
+    };
+
+    void becomeTheBrandsService() const;
+    TestAnswer answer(const QString &host, const Request &request);
+    TestAnswer perform(const Request &request);
+
+    // Each in the file of its subject.
+    void addSignIn();
+    void addEmailCodes();
+    void addJoining();
+    JoinCode joinCode(const Call &call) const;
+    void addAccount();
+    void addVPN();
+    void addLocations();
+    void addProtection();
+    void addBypass();
+
+    /// Signs in, and hands over the person's tunnel configuration.
+    AuthResponse welcome(Accounts::Account &account, const Call &call, const QString &conflict = "EMAIL_TAKEN");
+    /// "trusttunnel://…"
+    QString configLink(const Accounts::Account &account, const VPNEntry &entry) const;
+    QJsonObject signDocuments() const;
+
+    /// The lists of hosts and of entries in reserve, which ride on replies.
+    const QJsonObject documents_;
+    QList<JoinCode> joinCodes_;
+    Operations operations_;
+    std::vector<std::unique_ptr<TestServer>> servers_;
+};

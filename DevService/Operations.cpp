@@ -1,0 +1,51 @@
+#include "DevService/Operations.h"
+
+#include <QUrlQuery>
+
+QString Call::query(const char *key) const
+{
+    const QUrlQuery query(QUrl(request.url).query(QUrl::FullyEncoded));
+    return query.queryItemValue(QString::fromLatin1(key), QUrl::FullyDecoded);
+}
+
+QString Call::token() const
+{
+    const auto authorization = request.headers.value("Authorization");
+    return authorization.startsWith("Bearer ") ? authorization.sliced(7) : QString();
+}
+
+QString Call::deviceId() const
+{
+    const auto id = text("deviceId");
+    return id.isEmpty() ? request.headers.value("X-Device-Id") : id;
+}
+
+QString Operations::whole(const QString &verbAndPath)
+{
+    const auto path = verbAndPath.section(' ', 1);
+    const bool isWhole = path.startsWith("/api") || path.startsWith("/dev/");
+    return isWhole ? verbAndPath : verbAndPath.section(' ', 0, 0) + ' ' + base + path;
+}
+
+TestAnswer Operations::perform(const Request &request) const
+{
+    const auto path = request.url.section('?', 0, 0);
+    const QString verb = request.method == "HEAD" ? "GET" : request.method;
+    auto operation = operations_.value(verb + ' ' + path);
+    Call call{.request = request};
+    if (!operation) {
+        operation = operations_.value(verb + ' ' + path.section('/', 0, -2) + "/*");
+        call.item = QUrl::fromPercentEncoding(path.section('/', -1).toLatin1());
+    }
+    try {
+        if (!operation)
+            throw Refusal(404, "NOT_FOUND", "No such operation");
+        if (!request.body.value_or("").isEmpty())
+            call.body = decode<QJsonObject>(*request.body);
+        return operation(call);
+    } catch (const Refusal &refusal) {
+        return refuse(refusal);
+    } catch (const JsonError &error) {
+        return refuse(Refusal(400, "MALFORMED", error.what()));
+    }
+}

@@ -1,0 +1,168 @@
+// Tunnel configurations, the entries that they lead to, locations and usage.
+
+#include "DevService/DevService.h"
+#include "TAVICore/catalogue/VPNEndpoint.h"
+#include "TAVICore/connection/VPNConfigResponse.h"
+
+namespace {
+
+VPNEntriesCredentials credentialsOf(const Accounts::Account &account)
+{
+    return {"user-" + QString::number(account.profile.id), account.configToken};
+}
+
+VPNAssignment assignmentTo(const VPNLocation &location, bool isChosen)
+{
+    return {location.group, location.city, location.countryCode, location.flag, isChosen ? "user" : "auto"};
+}
+
+/// Made up, the same for a day whenever it is asked for.
+QJsonObject usageOf(const QDate &day)
+{
+    const qint64 received = 1'000'000 * (50 + day.toJulianDay() * 37 % 400);
+    return {{"date", day.toString(Qt::ISODate)},
+            {"rxBytes", received},
+            {"txBytes", received / 8},
+            {"totalBytes", received + received / 8},
+            {"vpnSeconds", received / 100'000}};
+}
+
+} // namespace
+
+QString DevService::configLink(const Accounts::Account &account, const VPNEntry &entry) const
+{
+    const auto credentials = credentialsOf(account);
+    const auto label = QString::fromLatin1(QUrl::toPercentEncoding(*entry.location));
+    return QStringLiteral("trusttunnel://%1:%2@%3:%4?addrs=%5&entry=%6#%7")
+        .arg(credentials.username, credentials.password, entry.name, QString::number(entry.port),
+             entry.addresses.join(','), QString::number(entry.id), label);
+}
+
+QJsonObject DevService::signDocuments() const
+{
+    const auto now = qint64(Clock::shared().now());
+    const auto document = [&](const char *purpose, const char *key, const QJsonArray &content) {
+        // Programs remember the version of the last one, also of an earlier run.
+        return decode<QJsonObject>(signer.envelope(
+            {{"purpose", purpose}, {"v", now / 60}, {"issued", now}, {"expires", now + 30 * 86400}, {key, content}}));
+    };
+    // Entries in reserve may have no private addresses, only names that lead there.
+    QJsonArray reserve;
+    for (auto entry : catalogue.entries.entries) {
+        entry.addresses = {entry.name + ':' + QString::number(entry.port)};
+        reserve << writeJson(entry, JsonDates::UtcText);
+    }
+    return {{"apiHosts", document("tavi-api-hosts", "hosts", {QJsonObject{{"host", "api.localhost"}}})},
+            {"vpnEntries", document("tavi-vpn-entries", "entries", reserve)}};
+}
+
+void DevService::addVPN()
+{
+    operations_.on("GET /vpn/alive", [](const Call &) {
+        TestAnswer answer;
+        answer.headers.set("X-TAVI-Via-Zuriru", "0");
+        return answer;
+    });
+    operations_.on("GET /vpn/config", [this](const Call &call) {
+        const auto &account = accounts.signedIn(call);
+        if (const auto count = accounts.devicesOf(account).size(); count > Accounts::deviceLimit)
+            throw Refusal(403, {.reason = "device_limit", .limit = Accounts::deviceLimit, .current = count});
+        const auto asked = call.query("location");
+        const auto &location = catalogue.location(asked.isEmpty() ? account.group : asked);
+        VPNConfigResponse reply{.success = true,
+                                .subscriptionUrl = origin() + "/api/vpn/subscription/" + account.configToken
+                                    + "?location=" + location.group,
+                                .peer = VPNPeerInfo{account.profile.id, true},
+                                .protocols = VPNProtocolsInfo{true},
+                                .assignedGroup = location.group,
+                                .policy = VPNClientPolicy(),
+                                .assignment = assignmentTo(location, !account.group.isEmpty()),
+                                .entries = catalogue.entries};
+        reply.entries->credentials = credentialsOf(account);
+        auto json = writeJson(reply, JsonDates::UtcText).toObject();
+        for (auto document = documents_.begin(); document != documents_.end(); ++document)
+            json.insert(document.key(), *document);
+        return json;
+    });
+    operations_.on("GET /api-hosts.json", [this](const Call &) { return documents_["apiHosts"].toObject(); });
+
+    operations_.on("GET /vpn/config/updates", [this](const Call &call) {
+        const auto &account = accounts.signedIn(call);
+        auto block = catalogue.entries;
+        if (call.query("v").toLongLong() == block.v)
+            return QJsonObject{{"success", true}, {"unchanged", true}, {"v", block.v}};
+        block.credentials = credentialsOf(account);
+        auto json = writeJson(block, JsonDates::UtcText).toObject();
+        json["success"] = true;
+        return json;
+    });
+
+    // Who knows the address may read the list: no token goes there.
+    operations_.on("GET /api/vpn/subscription/*", [this](const Call &call) {
+        const auto &account = accounts.withConfigToken(call.item);
+        const auto &entry = catalogue.entryFor(call.query("location"));
+        TestAnswer list{.body = configLink(account, entry).toUtf8() + '\n'};
+        list.headers.set("Content-Type", "text/plain");
+        list.headers.set("X-TAVI-Served-Group", *entry.group);
+        list.headers.set("profile-title", "DevService");
+        return list;
+    });
+}
+
+void DevService::addLocations()
+{
+    operations_.on("GET /vpn/locations", [this](const Call &call) {
+        const auto &group = accounts.signedIn(call).group;
+        VPNLocationsResponse reply{.success = true,
+                                   .locations = catalogue.locations,
+                                   .defaultGroup = catalogue.locations.first().group,
+                                   .locationsVersion = "1"};
+        if (!group.isEmpty())
+            reply.selectedGroup = group;
+        for (auto &location : reply.locations)
+            location.isAssigned = location.group == catalogue.location(group).group;
+        return reply;
+    });
+    operations_.on("POST /vpn/location", [this](const Call &call) {
+        auto &group = accounts.signedIn(call).group;
+        const auto &location = catalogue.location(call.text("group"));
+        if (!location.isSelectable.value_or(true))
+            throw Refusal(409, "LOCATION_UNAVAILABLE", "This location can't be chosen now");
+        const bool isOther = std::exchange(group, location.group) != location.group;
+        return VPNLocationSelectResponse{true, VPNLocationBrief{location.city, location.countryCode}, isOther};
+    });
+    // What a running tunnel asks: whether it should move.
+    operations_.on("GET /vpn/assignment", [this](const Call &call) {
+        const auto &location = catalogue.location(accounts.signedIn(call).group);
+        const auto applied = call.query("applied").remove(".localhost");
+        return QJsonObject{{"success", true},         {"group", location.group},
+                           {"appliedGroup", applied}, {"refetchConfig", applied != location.group},
+                           {"reconnect", "now"},      {"locationsVersion", "1"}};
+    });
+
+    operations_.on("GET /api/vpn/endpoints", [this](const Call &) {
+        const auto &entry = catalogue.entries.entries.first();
+        return VPNEndpointsResponse{.endpoints = {{entry.name, entry.port}}, .parallelProbeCount = 2};
+    });
+    operations_.on("GET /diagnostics/targets", [this](const Call &) {
+        QJsonArray targets;
+        for (const auto &entry : catalogue.entries.entries)
+            targets << QJsonObject{{"targetId", *entry.group},
+                                   {"host", "127.0.0.1"},
+                                   {"port", entry.port},
+                                   {"sni", entry.name},
+                                   {"location", *entry.location}};
+        auto download = targets.first().toObject();
+        download["path"] = "/100000";
+        download["bytes"] = 100'000;
+        return QJsonObject{
+            {"ttlSec", 3600}, {"locations", targets}, {"public", QJsonArray{targets.first()}}, {"dataProbe", download}};
+    });
+    operations_.on("GET /api/vpn/analytics/me/daily", [](const Call &call) {
+        const auto today = QDateTime::fromSecsSinceEpoch(qint64(Clock::shared().now()), Qt::UTC).date();
+        QJsonArray series;
+        for (int ago = std::clamp(call.query("days").toInt(), 1, 366) - 1; ago >= 0; --ago)
+            series << usageOf(today.addDays(-ago));
+        return QJsonObject{{"series", series}};
+    });
+}

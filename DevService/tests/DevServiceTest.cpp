@@ -1,0 +1,197 @@
+#include "DevService/DevService.h"
+#include "Platform/testing/TestWorld.h"
+#include "TAVICore/account/AccountMerge.h"
+#include "TAVICore/account/Devices.h"
+#include "TAVICore/account/Messaging.h"
+#include "TAVICore/account/SignIn.h"
+#include "TAVICore/api/APIClient.h"
+#include "TAVICore/api/APIError.h"
+#include "TAVICore/catalogue/EntryProbe.h"
+#include "TAVICore/catalogue/SignedVPNEntries.h"
+#include "TAVICore/catalogue/VPNEndpoint.h"
+#include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/connection/VPNConfigResponse.h"
+#include "TAVICore/content/RemoteConfig.h"
+#include "TAVICore/credentials/SharedAuthKeychain.h"
+#include "TAVICore/usage/Usage.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+/// An application that has the stand-in for its service, and signs in as a device.
+class DevServiceTest : public testing::Test {
+protected:
+    DevServiceTest()
+    {
+        VPNEntries::shared().enabled = true;
+        const auto reply = await(api.authWithDevice(deviceId, "PC", "macos"));
+        EXPECT_TRUE(*reply.isNewUser);
+        api.saveAuthToken(reply.token);
+    }
+
+    template <class T> static APIError errorOf(Task<T> call)
+    {
+        try {
+            await(std::move(call));
+        } catch (const APIError &error) {
+            return error;
+        }
+        ADD_FAILURE() << "the call succeeded";
+        return APIError(APIError::InvalidResponse);
+    }
+
+    /// Whatever the reply says, it has to be one.
+    template <class T> static void expectReply(Task<T> call, std::source_location at = std::source_location::current())
+    {
+        try {
+            await(std::move(call));
+        } catch (const APIError &error) {
+            ADD_FAILURE_AT(at.file_name(), int(at.line())) << error.what();
+        }
+    }
+
+    /// How the entry of a location answers a probe.
+    Task<QList<EntryProbe::Answer>> probe(const QString &group)
+    {
+        const auto &entry = service.catalogue.entryFor(group);
+        return start(EntryProbe::run({{entry.addresses.first(), entry.name}}, 2.5s, 0.5s));
+    }
+
+    TestWorld world;
+    DevService service;
+    APIClient &api = APIClient::shared();
+    const QString deviceId = SharedAuthKeychain::getOrCreateDeviceId();
+};
+
+} // namespace
+
+TEST_F(DevServiceTest, ServesConfigurationLocationsAndEntries)
+{
+    const auto config = await(api.fetchVPNConfig());
+    EXPECT_TRUE(api.lastEntriesSaved());
+    EXPECT_EQ(VPNEntries::shared().current()->entries, service.catalogue.entries.entries);
+    EXPECT_TRUE(SignedVPNEntries::shared().current());
+
+    const auto list = await(api.fetchSubscriptionConfigsWithName(*config.subscriptionUrl));
+    ASSERT_EQ(list.configs.size(), 1);
+    EXPECT_EQ(QUrl(list.configs.first()).host(), "nl-ams.localhost");
+
+    EXPECT_TRUE(await(api.selectVPNLocation({}, "de-fra")).needsReconnect);
+    const auto locations = await(api.fetchVPNLocations());
+    EXPECT_EQ(locations.droppedLocationCount, 0);
+    EXPECT_EQ(locations.selectedGroup, "de-fra");
+    await(api.fetchVPNConfig());
+    EXPECT_EQ(api.lastAssignedGroup(), "de-fra");
+    EXPECT_EQ(await(api.fetchVPNEntriesUpdates()).kind, VPNEntriesUpdate::unchanged);
+}
+
+TEST_F(DevServiceTest, EntriesAnswerProbes)
+{
+    EXPECT_TRUE(await(probe("nl-ams")).first().ok);
+    EXPECT_FALSE(await(probe(Catalogue::dead)).first().ok);
+
+    const auto late = probe(Catalogue::late);
+    EXPECT_TRUE(waitUntil([&] { return service.catalogue.lateServer.arrivals == 1; }));
+    world.advance(Catalogue::lateness);
+    const auto answer = await(late).first();
+    EXPECT_TRUE(answer.ok && *answer.late);
+}
+
+TEST_F(DevServiceTest, ASilentFirstHostCostsNoMoreThanTheHedge)
+{
+    service.troubles = {{.host = "localhost", .silent = true}};
+    const auto locations = start(api.fetchVPNLocations());
+    EXPECT_TRUE(waitUntil([&] { return service.asked("/vpn/locations") == 1; }));
+    world.advance(3s);
+    EXPECT_TRUE(await(locations).success);
+}
+
+TEST_F(DevServiceTest, MakesTheTroubleThatItIsToldTo)
+{
+    service.troubles = {{.path = "/user", .status = 403, .code = "ACCOUNT_FROZEN"},
+                        {.path = "/vpn/config", .cutAfter = 100}};
+    EXPECT_EQ(errorOf(api.fetchProfile()).kind, APIError::AccountNotAllowed);
+    EXPECT_TRUE(await(api.fetchVPNLocations()).success);
+    const auto cut = start(api.fetchVPNConfig());
+    EXPECT_TRUE(waitUntil([&] { return service.asked("/vpn/config") == 1; }));
+    world.advance(3s);
+    EXPECT_EQ(errorOf(cut).underlyingURLError()->code, URLError::NetworkConnectionLost);
+}
+
+TEST_F(DevServiceTest, TokensEndAndHaveSuccessors)
+{
+    const auto first = api.getAuthToken();
+    world.advance(13h);
+    await(api.fetchUserDevices());
+    const auto rotated = api.getAuthToken();
+    EXPECT_NE(rotated, first);
+    EXPECT_EQ(service.asked("/auth/refresh"), 0);
+
+    world.advance(25h);
+    EXPECT_EQ(await(api.fetchUserDevices()).devices.size(), 1);
+    EXPECT_NE(api.getAuthToken(), rotated);
+    EXPECT_EQ(service.asked("/auth/refresh"), 1);
+}
+
+TEST_F(DevServiceTest, AddressesBringPeopleIntoTheirAccounts)
+{
+    // The device's own account becomes the person's.
+    await(api.requestEmailCode("anna@example.org", deviceId));
+    const auto code = service.emailCodes["anna@example.org"].digits;
+    EXPECT_EQ(errorOf(api.verifyEmailCode("anna@example.org", "", deviceId, EmailCodeIntent::create)).attemptsLeft, 4);
+    const auto anna = await(api.verifyEmailCode("anna@example.org", code, deviceId, EmailCodeIntent::create));
+    EXPECT_FALSE(*anna.accountSwitched);
+    EXPECT_EQ(anna.user->displayEmail(), "anna@example.org");
+
+    // Another's account joins hers only when she says so.
+    auto &other = service.accounts.ofIdentity(Accounts::email, "work@example.org", Call());
+    other.password = "secret";
+    other.isKnown = true;
+    EXPECT_EQ(errorOf(api.mergeWithEmail("work@example.org", "wrong", false)).httpStatusCode, 401);
+    EXPECT_EQ(errorOf(api.mergeWithEmail("work@example.org", "secret", false)).kind,
+              APIError::EmailBelongsToAnotherAccount);
+    const auto merged = await(api.mergeWithEmail("work@example.org", "secret", true));
+    EXPECT_EQ(merged.previousUserId, anna.user->id);
+    EXPECT_EQ(merged.survivorUserId, other.profile.id);
+    api.saveAuthToken(merged.token);
+    EXPECT_EQ(await(api.fetchProfile()).email, "work@example.org");
+}
+
+TEST_F(DevServiceTest, AnswersWhatApplicationsAskAndTell)
+{
+    expectReply(api.vpnAlive());
+    expectReply(api.fetchVPNEntriesUpdates());
+    expectReply(api.fetchVPNNetLists());
+    expectReply(api.fetchVPNEndpoints());
+    expectReply(api.fetchVPNUsageStats());
+
+    expectReply(api.updateProfile({.name = "Anna"}));
+    expectReply(api.registerDevice("push", {.platform = "macos"}));
+    expectReply(api.unregisterDevice("push"));
+    expectReply(api.updateDeviceLanguage("push", "en"));
+    expectReply(api.reportNotificationPermission({.deviceId = deviceId}));
+    expectReply(api.sendHeartbeat({.deviceId = deviceId}));
+    expectReply(api.generateAuthDeeplink("settings", {}));
+    expectReply(api.fetchLegalDocuments());
+    expectReply(api.matrixLogin());
+    expectReply(api.reportClient("app"));
+    expectReply(api.fetchTurnCredentials());
+    expectReply(api.registerVoipToken("push", "app"));
+    expectReply(api.registerVoipPusher("push", "app"));
+    expectReply(api.searchUsers("anna", 10, 0));
+
+    expectReply(api.authWithGoogle("anna", {.attachBearer = true}));
+    expectReply(api.linkWithApple("anna", {}));
+    expectReply(api.exchangeB2BToken("partner", deviceId));
+    expectReply(api.deviceHadAccount(deviceId));
+    expectReply(api.registerAccount("anna@example.org", "secret", "Anna"));
+    expectReply(api.forgotPassword("anna@example.org"));
+    expectReply(api.attributeAffiliate("friend"));
+
+    const auto code = await(api.generateMergeQR());
+    expectReply(api.previewMergeQR({}, code.shortCode));
+    expectReply(api.authorizeMergeQR(code.token));
+    expectReply(api.loginWithQR(await(api.generateMergeQR()).token, {}));
+    expectReply(api.deleteAccount());
+}
