@@ -4,6 +4,7 @@
 #include "Platform/texts/Texts.h"
 #include "Platform/world/World.h"
 #include "TAVIUIKit/UIKit.h"
+#include "TAVIUIKit/messages/SystemMessage.h"
 #include "TAVIUIKit/theme/Theme.h"
 
 #include <QCommandLineParser>
@@ -17,12 +18,33 @@ namespace {
 
 constexpr auto folder = "build/look";
 
+QVariantList messages()
+{
+    const auto message = [](const SystemMessage &message) { return QVariant::fromValue(message); };
+    return {message({.kind = SystemMessageKind::Error,
+                     .title = "No connection",
+                     .message = "The service could not be reached. Check your network and try again.",
+                     .primaryLabel = "Try again",
+                     .secondaryLabel = "Not now",
+                     .showsClose = true}),
+            message({.kind = SystemMessageKind::Success,
+                     .title = "Account linked",
+                     .message = "You can now sign in with Google, too.",
+                     .primaryLabel = "Good"}),
+            message({.kind = SystemMessageKind::Notice,
+                     .title = "Permission is missing",
+                     .message = "Without it no connection can be made.",
+                     .primaryLabel = "Allow",
+                     .showCommunity = true})};
+}
+
 bool draw(const QString &name, bool dark, QSize size)
 {
     Theme::setApplicationDark(dark);
     QQuickView view;
     installUIKit(*view.engine());
     view.rootContext()->setContextProperty("symbolNames", QDir(":/symbols").entryList());
+    view.rootContext()->setContextProperty("messages", messages());
     view.setSource(QUrl("qrc:/sheets/" + name + ".qml"));
     if (view.status() != QQuickView::Ready)
         return false;

@@ -3,6 +3,7 @@
 #include "Platform/texts/Texts.h"
 #include "TAVIUIKit/display/QrImage.h"
 #include "TAVIUIKit/display/RemoteImage.h"
+#include "TAVIUIKit/messages/MacFeedbackCenter.h"
 #include "TAVIUIKit/surfaces/MeteorShowerView.h"
 #include "TAVIUIKit/surfaces/ShadowPicture.h"
 #include "TAVIUIKit/text/SymbolPicture.h"
@@ -21,6 +22,12 @@ void installUIKit(QQmlEngine &engine)
         qmlRegisterType<QrImage>("TAVIUIKit", 1, 0, "QrImage");
         qmlRegisterType<RemoteImage>("TAVIUIKit", 1, 0, "RemoteImage");
         qmlRegisterType<MeteorShowerView>("TAVIUIKit", 1, 0, "MeteorShowerView");
+        qmlRegisterTypesAndRevisions<SystemMessage>("TAVIUIKit", 1);
+        qmlRegisterSingletonType<MacFeedbackCenter>(
+            "TAVIUIKit", 1, 0, "MacFeedbackCenter", [](QQmlEngine *, QJSEngine *) {
+                QJSEngine::setObjectOwnership(&MacFeedbackCenter::shared(), QJSEngine::CppOwnership);
+                return &MacFeedbackCenter::shared();
+            });
         QFont font("Inter");
         font.setPixelSize(13);
         font.setHintingPreference(QFont::PreferNoHinting);

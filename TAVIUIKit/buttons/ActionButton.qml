@@ -21,7 +21,7 @@ T.Button {
         : kind === ActionButton.Bordered ? Theme.primaryText : tint
 
     implicitWidth: implicitContentWidth + leftPadding + rightPadding
-    implicitHeight: kind === ActionButton.Link ? implicitContentHeight + 4 : size
+    implicitHeight: kind === ActionButton.Link ? implicitContentHeight + 4 : Math.max(size, implicitContentHeight + 16)
     leftPadding: kind === ActionButton.Link ? 2 : Math.round(size * 0.45)
     rightPadding: leftPadding
     enabled: !busy
@@ -63,7 +63,8 @@ T.Button {
                 font.pixelSize: button.font.pixelSize
                 font.weight: button.font.weight
                 color: button.ink
-                lines: 1
+                lines: 2
+                horizontalAlignment: Text.AlignHCenter
             }
         }
     }

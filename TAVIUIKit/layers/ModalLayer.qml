@@ -6,7 +6,7 @@ import TAVIUIKit
 /// reached by keyboard. A layer never closes by itself: `dismissed` asks whoever keeps the value to
 /// clear it, once for Escape, a click beside the content, or dismiss().
 Item {
-    id: layer
+    id: root
 
     property var value
     /// The value shown, still there while the layer fades away.
@@ -27,27 +27,36 @@ Item {
             dismissed()
     }
 
-    onValueChanged: if (value) shown = value
+    function follow() {
+        popup.visible = !!value && !!Window.window
+    }
+
+    onValueChanged: {
+        if (value)
+            shown = value
+        follow()
+    }
+    // The popup learns of its window only after this item.
+    Window.onWindowChanged: Qt.callLater(follow)
 
     T.Popup {
         id: popup
 
         property Item focusedBefore
 
-        parent: layer.covered
-        z: layer.z
+        parent: root.covered
+        z: root.z
         width: parent ? parent.width : 0
         height: parent ? parent.height : 0
-        visible: !!layer.value
         modal: true
         dim: false
         focus: true
         closePolicy: T.Popup.NoAutoClose
 
-        onAboutToShow: focusedBefore = layer.Window.activeFocusItem
+        onAboutToShow: focusedBefore = root.Window.activeFocusItem
         onAboutToHide: {
             // Another layer may have taken the keyboard already.
-            if (focusedBefore && layer.Window.activeFocusItem === layer.Window.contentItem)
+            if (focusedBefore && root.Window.activeFocusItem === root.Window.contentItem)
                 focusedBefore.forceActiveFocus()
         }
 
@@ -60,19 +69,20 @@ Item {
 
         contentItem: FocusScope {
             focus: true
-            Theme.dark: layer.Theme.dark
-            LayoutMirroring.enabled: layer.LayoutMirroring.enabled
+            clip: true
+            Theme.dark: root.Theme.dark
+            LayoutMirroring.enabled: root.LayoutMirroring.enabled
             LayoutMirroring.childrenInherit: true
-            Keys.onEscapePressed: if (layer.dismissable) layer.dismiss()
+            Keys.onEscapePressed: if (root.dismissable) root.dismiss()
 
             Rectangle {
                 anchors.fill: parent
-                color: Qt.rgba(0, 0, 0, layer.dimming)
+                color: Qt.rgba(0, 0, 0, root.dimming)
 
                 MouseArea {
                     anchors.fill: parent
                     hoverEnabled: true
-                    onClicked: if (layer.dismissable) layer.dismiss()
+                    onClicked: if (root.dismissable) root.dismiss()
                     onWheel: wheel => wheel.accepted = true
                 }
             }
@@ -80,7 +90,7 @@ Item {
                 anchors.fill: parent
                 focus: true
                 active: popup.visible
-                sourceComponent: layer.body
+                sourceComponent: root.body
             }
         }
     }

@@ -9,7 +9,7 @@ QImage blurredAndTurned(const QImage &picture, int blur)
 {
     std::vector<float> weights;
     for (int i = -blur; i <= blur; ++i)
-        weights.push_back(std::exp(-4.5f * i * i / (blur * blur)));
+        weights.push_back(std::exp(-3.f * i * i / (blur * blur)));
     const float sum = std::accumulate(weights.begin(), weights.end(), 0.f);
 
     QImage result(picture.height(), picture.width(), QImage::Format_Alpha8);

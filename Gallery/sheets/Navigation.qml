@@ -1,0 +1,61 @@
+import QtQuick
+import TAVIUIKit
+
+Rectangle {
+    id: sheet
+    width: 900
+    height: content.height + 40
+    color: Theme.appBackgroundTop
+
+    readonly property var tabs: [
+        { id: "general", title: "General", symbol: "gear" },
+        { id: "protection", title: "Protection", symbol: "checkmark.shield.fill" },
+        { id: "statistics", title: "Statistics", symbol: "chart.line.uptrend.xyaxis" },
+        { id: "bypass", title: "Bypass", symbol: "arrow.triangle.branch" },
+        { id: "profiles", title: "Configurations", symbol: "list.bullet.rectangle" },
+        { id: "server", title: "Location", symbol: "globe" },
+        { id: "account", title: "Account", symbol: "person.circle" },
+        { id: "merge", title: "Linked accounts", symbol: "person.2.badge.key.fill" },
+        { id: "chat", title: "Assistant", symbol: "bubble.left.and.bubble.right" },
+        { id: "about", title: "About", symbol: "info.circle" }
+    ]
+
+    Column {
+        id: content
+        x: 20; y: 20
+        width: parent.width - 40
+        spacing: 20
+
+        TabBar { width: parent.width; tabs: sheet.tabs; current: "protection" }
+        TabBar { width: 620; tabs: sheet.tabs; current: "merge" }
+        Rectangle {
+            width: parent.width; height: 56
+            color: Theme.cardBackground
+            radius: 12
+            PageHeader { width: parent.width; title: "Blocked sites"; canGoBack: true
+                IconButton { text: "Clear"; symbol: "trash"; color: Theme.errorAccent; fill: Qt.alpha(Theme.primaryText, 0.08) }
+            }
+        }
+        Row {
+            spacing: 20
+            Pager {
+                width: 380
+                model: 3
+                delegate: Card {
+                    required property int index
+                    width: PathView.view.width
+                    height: 112
+                    Label { text: "Card " + (index + 1); style: Label.Title3 }
+                }
+            }
+            PageDots { count: 7; current: 2; tint: Theme.successAccent; currentSize: 9 }
+            PageStack {
+                width: 380; height: 130
+                first: Card { Label { text: "First page" } }
+                path: ["second"]
+                pages: ({ second: second })
+                Component { id: second; Card { Label { text: "Second page" } } }
+            }
+        }
+    }
+}

@@ -1,0 +1,76 @@
+import QtQuick
+import QtQuick.Layouts
+import QtQuick.Templates as T
+import TAVIUIKit
+
+/// A notice within a page. With a `mark` it can be pressed; with `closable` it has a cross. A `solid` one lies over
+/// other things.
+T.AbstractButton {
+    id: banner
+
+    property string detail
+    property string symbol: "exclamationmark.triangle.fill"
+    property color tint: Theme.warningAccent
+    property string mark
+    property bool solid: false
+    property bool closable: false
+    readonly property color ink: solid ? "white" : Theme.primaryText
+
+    signal closed()
+
+    implicitWidth: implicitContentWidth + leftPadding + rightPadding
+    implicitHeight: implicitContentHeight + topPadding + bottomPadding
+    leftPadding: 14
+    rightPadding: 14
+    topPadding: 10
+    bottomPadding: 10
+    focusPolicy: mark ? Qt.StrongFocus : Qt.NoFocus
+    Accessible.role: mark ? Accessible.Button : Accessible.Notification
+    Accessible.description: detail
+    Keys.onReturnPressed: event => mark ? click() : event.accepted = false
+
+    contentItem: RowLayout {
+        spacing: 10
+        Symbol {
+            name: banner.symbol
+            size: 15
+            color: banner.solid ? banner.ink : banner.tint
+        }
+        ColumnLayout {
+            spacing: 2
+            Label {
+                Layout.fillWidth: true
+                text: banner.text
+                style: Label.Callout
+                font.weight: banner.detail ? Font.DemiBold : Font.Medium
+                color: banner.ink
+            }
+            Label {
+                Layout.fillWidth: true
+                visible: text
+                text: banner.detail
+                style: Label.Caption
+                color: Qt.alpha(banner.ink, 0.75)
+            }
+        }
+        Symbol {
+            visible: name
+            name: banner.mark
+            size: 15
+            color: banner.solid ? banner.ink : banner.tint
+        }
+        IconButton {
+            visible: banner.closable
+            text: localized("close")
+            symbol: "xmark"
+            size: 11
+            color: Qt.alpha(banner.ink, 0.8)
+            onClicked: banner.closed()
+        }
+    }
+    background: Rectangle {
+        radius: 10
+        color: banner.solid ? banner.tint : Qt.alpha(banner.tint, banner.hovered && banner.mark ? 0.2 : 0.13)
+        FocusRing { control: banner }
+    }
+}

@@ -1,0 +1,123 @@
+import QtQuick
+import QtQuick.Window
+import TAVIUIKit
+
+/// A screen that belongs to its window and comes before it. It takes the size of its content within what the
+/// window has; a window smaller than the minimum gives it a window of its own.
+///
+///     Sheet {
+///         value: model.showsHistory
+///         title: localized("speed_test_history")
+///         minimumWidth: 560
+///         onDismissed: model.showsHistory = false
+///         SpeedTestHistoryView {}
+///     }
+ModalLayer {
+    id: sheet
+
+    /// With a title comes a header and its button to close.
+    property string title
+    property real minimumWidth: 0
+    property real minimumHeight: 0
+    property real idealWidth: 0
+    property real idealHeight: 0
+    default property Component content
+
+    dimming: 0.45
+
+    body: Item {
+        id: place
+
+        readonly property real margin: 16
+        /// Decided once: what was typed would be lost with the screen.
+        property bool fits
+        Component.onCompleted: {
+            fits = sheet.minimumWidth <= width && sheet.minimumHeight <= height
+            within.active = fits
+            apart.active = !fits
+        }
+
+        Loader {
+            id: within
+            readonly property real wanted: Math.max(sheet.idealWidth || (item?.implicitWidth ?? 0), sheet.minimumWidth)
+            /// Too wide for a margin, it rests on the lower edge.
+            readonly property bool wide: sheet.minimumWidth > place.width - 2 * place.margin
+
+            active: false
+            focus: true
+            x: (place.width - width) / 2
+            y: wide ? place.height - height : (place.height - height) / 2
+            width: wide ? place.width : Math.min(wanted, place.width - 2 * place.margin)
+            height: Math.min(Math.max(sheet.idealHeight || (item?.implicitHeight ?? 0), sheet.minimumHeight), place.height - 2 * place.margin)
+            transform: Translate { y: (1 - sheet.presence) * 40 }
+            sourceComponent: page
+
+            Rectangle {
+                anchors.fill: parent
+                anchors.bottomMargin: within.wide ? -radius : 0
+                z: -1
+                radius: 16
+                color: Theme.cardBackground
+                border.color: Qt.alpha(Theme.primaryText, 0.08)
+                Shadow { blur: 32; offset: 12 }
+                MouseArea { anchors.fill: parent }
+            }
+        }
+        Loader {
+            id: apart
+            active: false
+            sourceComponent: Window {
+                id: window
+
+                title: sheet.title
+                flags: Qt.Dialog
+                modality: Qt.WindowModal
+                color: Theme.cardBackground
+                width: Math.max(sheet.idealWidth || screen.implicitWidth, minimumWidth)
+                height: Math.max(sheet.idealHeight || screen.implicitHeight, minimumHeight)
+                minimumWidth: sheet.minimumWidth
+                minimumHeight: sheet.minimumHeight
+                visible: true
+                onClosing: close => {
+                    close.accepted = !sheet.value
+                    sheet.dismiss()
+                }
+
+                Loader {
+                    id: screen
+                    anchors.fill: parent
+                    focus: true
+                    Theme.dark: sheet.Theme.dark
+                    LayoutMirroring.enabled: sheet.LayoutMirroring.enabled
+                    LayoutMirroring.childrenInherit: true
+                    Keys.onEscapePressed: sheet.dismiss()
+                    sourceComponent: page
+                }
+            }
+        }
+        Component {
+            id: page
+            FocusScope {
+                implicitWidth: Math.max(screen.implicitWidth, header.visible ? 320 : 0)
+                implicitHeight: screen.implicitHeight + screen.y
+                PageHeader {
+                    id: header
+                    visible: sheet.title
+                    width: parent.width
+                    title: sheet.title
+                    closable: true
+                    onClosed: sheet.dismiss()
+                }
+                Loader {
+                    id: screen
+                    y: header.visible ? header.height - 8 : 0
+                    width: parent.width
+                    height: parent.height - y
+                    focus: true
+                    clip: true
+                    sourceComponent: sheet.content
+                }
+            }
+        }
+    }
+}

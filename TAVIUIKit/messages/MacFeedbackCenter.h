@@ -1,0 +1,40 @@
+#pragma once
+
+#include "TAVIUIKit/messages/SystemMessage.h"
+
+/// The messages of the whole application, one at a time, in every window that has a `MacFeedbackModifier`.
+class MacFeedbackCenter : public QObject {
+    Q_OBJECT
+    Q_PROPERTY(QVariant current READ currentForMarkup NOTIFY changed)
+
+public:
+    static MacFeedbackCenter &shared();
+
+    using Handler = std::function<void()>;
+
+    /// Shows the message now, or when those before it are gone. A message whose key is still waiting or shown is
+    /// dropped. `onDismiss` runs once the person has closed it.
+    void show(SystemMessage message, const QString &key = {}, Handler onDismiss = {});
+    /// Takes a message back, shown or not, without running its handler.
+    void withdraw(const QString &key);
+    /// The person is done with the message that is shown.
+    void dismissCurrent();
+    /// The same, unless another message has taken its place already.
+    Q_INVOKABLE void dismiss(const QUuid &id);
+
+    const SystemMessage *current() const { return waiting_.empty() ? nullptr : &waiting_.front().message; }
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    struct Entry {
+        SystemMessage message;
+        QString key;
+        Handler onDismiss;
+    };
+    QVariant currentForMarkup() const { return current() ? QVariant::fromValue(*current()) : QVariant(); }
+
+    /// The first one is shown.
+    std::vector<Entry> waiting_;
+};

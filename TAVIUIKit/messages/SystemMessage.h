@@ -1,0 +1,50 @@
+#pragma once
+
+#include <QtQml>
+
+/// A message that comes before everything else in a window, with a button or two. Whoever sends it gives texts
+/// in the person's language; `SystemMessageModifier` shows it.
+class SystemMessage {
+    Q_GADGET
+    QML_VALUE_TYPE(systemMessage)
+    Q_PROPERTY(QUuid id MEMBER id CONSTANT)
+    Q_PROPERTY(Kind kind MEMBER kind CONSTANT)
+    Q_PROPERTY(QString title MEMBER title CONSTANT)
+    Q_PROPERTY(QString message MEMBER message CONSTANT)
+    Q_PROPERTY(QString primaryLabel MEMBER primaryLabel CONSTANT)
+    Q_PROPERTY(QString secondaryLabel MEMBER secondaryLabel CONSTANT)
+    Q_PROPERTY(bool showCommunity MEMBER showCommunity CONSTANT)
+    Q_PROPERTY(bool showsClose MEMBER showsClose CONSTANT)
+    Q_PROPERTY(bool keyboardShortcuts MEMBER keyboardShortcuts CONSTANT)
+
+public:
+    enum class Kind { Error, Success, Notice, Info };
+    Q_ENUM(Kind)
+
+    Kind kind = Kind::Info;
+    QString title;
+    QString message;
+    QString primaryLabel;
+    std::function<void()> primaryAction;
+    /// Without it there is no second button.
+    QString secondaryLabel;
+    std::function<void()> secondaryAction;
+    /// Adds where the community helps.
+    bool showCommunity = false;
+    bool showsClose = false;
+    /// Return presses the first button, Escape the second.
+    bool keyboardShortcuts = false;
+    QUuid id = QUuid::createUuid();
+
+    Q_INVOKABLE void runPrimary() const { run(primaryAction); }
+    Q_INVOKABLE void runSecondary() const { run(secondaryAction); }
+
+private:
+    static void run(const std::function<void()> &action)
+    {
+        if (action)
+            action();
+    }
+};
+
+using SystemMessageKind = SystemMessage::Kind;

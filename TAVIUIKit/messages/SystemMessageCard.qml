@@ -1,0 +1,70 @@
+import QtQuick
+import TAVIUIKit
+
+/// The card of a SystemMessage. Each of its buttons closes it; `closed` says which message that was, as a button's
+/// action may have brought up the next one.
+MessageCard {
+    id: card
+
+    property systemMessage message
+    readonly property var look: [
+        { symbol: "exclamationmark.triangle.fill", color: Theme.errorAccent },
+        { symbol: "checkmark.circle.fill", color: Theme.successAccent },
+        { symbol: "exclamationmark.shield.fill", color: Theme.warningAccent },
+        { symbol: "arrow.down.app.fill", color: Theme.accentFill }
+    ][message.kind]
+
+    signal finished(var id)
+
+    function finish(action) {
+        const id = message.id
+        action?.call(message)
+        finished(id)
+    }
+
+    symbol: look.symbol
+    symbolColor: look.color
+    title: message.title
+    text: message.message
+    closable: message.showsClose
+    onClosed: finish()
+    Keys.enabled: message.keyboardShortcuts
+    Keys.onReturnPressed: finish(message.runPrimary)
+    Keys.onEnterPressed: finish(message.runPrimary)
+    Keys.onEscapePressed: event => message.secondaryLabel ? finish(message.runSecondary) : event.accepted = false
+
+    Column {
+        width: parent.width
+        topPadding: 14
+        spacing: 14
+        visible: card.message.showCommunity
+        Hairline {}
+        LinkText {
+            width: parent.width
+            source: localized("community_help_telegram")
+            horizontalAlignment: Text.AlignHCenter
+        }
+    }
+    Item { width: 1; height: 18 }
+    ActionButton {
+        width: parent.width
+        size: 48
+        font.pixelSize: 16
+        text: card.message.primaryLabel
+        kind: card.message.kind === 0 ? ActionButton.Bordered : ActionButton.Prominent
+        tint: card.look.color
+        onClicked: card.finish(card.message.runPrimary)
+    }
+    ActionButton {
+        y: 2
+        width: parent.width
+        height: 44
+        visible: text
+        text: card.message.secondaryLabel
+        kind: ActionButton.Link
+        tint: Qt.alpha(Theme.primaryText, 0.6)
+        font.pixelSize: 14
+        font.weight: Font.DemiBold
+        onClicked: card.finish(card.message.runSecondary)
+    }
+}

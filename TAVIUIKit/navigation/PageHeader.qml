@@ -1,0 +1,58 @@
+import QtQuick
+import QtQuick.Layouts
+import TAVIUIKit
+
+/// The top of a page: the way back, the title, and at the end the page's own buttons and the one that closes it.
+Item {
+    id: header
+
+    property string title
+    property bool canGoBack: false
+    property bool closable: false
+    default property alias controls: controls.data
+
+    signal back()
+    signal closed()
+
+    implicitWidth: row.implicitWidth + 32
+    implicitHeight: 56
+
+    RowLayout {
+        id: row
+        anchors { fill: parent; leftMargin: header.canGoBack ? 16 : 20; rightMargin: 16 }
+        spacing: 12
+
+        IconButton {
+            visible: header.canGoBack
+            text: localized("back")
+            symbol: "chevron.left"
+            color: Theme.primaryText
+            fill: Qt.alpha(Theme.primaryText, 0.08)
+            implicitWidth: 32
+            onClicked: header.back()
+        }
+        Label {
+            Layout.fillWidth: true
+            text: header.title
+            style: Label.Title2
+            font.weight: Font.Bold
+            lines: 1
+            shrinksTo: 0.8
+            Accessible.role: Accessible.Heading
+        }
+        Row {
+            id: controls
+            visible: children.length > 0
+            spacing: 8
+        }
+        IconButton {
+            visible: header.closable
+            text: localized("close")
+            symbol: "xmark"
+            size: 12
+            color: Theme.secondaryText
+            fill: Qt.alpha(Theme.primaryText, 0.08)
+            onClicked: header.closed()
+        }
+    }
+}

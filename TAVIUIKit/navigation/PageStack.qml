@@ -1,0 +1,60 @@
+import QtQuick
+import QtQuick.Templates as T
+import TAVIUIKit
+
+/// Pages on top of each other. `path` alone, a list of names kept in C++, says which are open above the first
+/// page; pages that stay open keep their state.
+///
+///     PageStack {
+///         path: model.path
+///         pages: ({ settings: settingsPage, sites: sitesPage })
+///         first: mainPage
+///     }
+T.StackView {
+    id: stack
+
+    property var path: []
+    property var pages
+    property Component first
+    property var open: []
+
+    function follow() {
+        let common = 0
+        while (common < open.length && common < path.length && open[common] === path[common])
+            ++common
+        const added = path.slice(common).map(name => pages[name])
+        const shown = open
+        open = path.slice()
+        if (common < shown.length && added.length === 0)
+            pop(get(common))
+        else if (common < shown.length)
+            replace(get(common + 1), added)
+        else if (added.length > 0)
+            push(added)
+    }
+
+    initialItem: first
+    clip: true
+    onPathChanged: if (depth) follow()
+    Component.onCompleted: follow()
+
+    component Slide: Transition {
+        id: slide
+        property int from: 0
+        property int to: 0
+        readonly property real step: stack.mirrored ? -stack.width : stack.width
+        NumberAnimation {
+            property: "x"
+            from: slide.from * slide.step
+            to: slide.to * slide.step
+            duration: 280
+            easing.type: Easing.OutCubic
+        }
+    }
+    pushEnter: Slide { from: 1 }
+    pushExit: Slide { to: -1 }
+    popEnter: Slide { from: -1 }
+    popExit: Slide { to: 1 }
+    replaceEnter: Slide { from: 1 }
+    replaceExit: Slide { to: -1 }
+}

@@ -1,0 +1,77 @@
+import QtQuick
+import QtQuick.Templates as T
+import TAVIUIKit
+
+/// Pages in a ring, with dots below. They are turned by hand, by arrow keys and, with an `interval`, by themselves.
+///
+///     Pager {
+///         model: cards.underButton
+///         interval: 4500
+///         delegate: DynamicCardBanner { width: PathView.view.width }
+///     }
+T.Control {
+    id: pager
+
+    property alias model: pages.model
+    property alias delegate: pages.delegate
+    property alias index: pages.currentIndex
+    property int interval: 0
+
+    function turn(forward) {
+        pages.highlightMoveDuration = 300
+        forward ? pages.incrementCurrentIndex() : pages.decrementCurrentIndex()
+    }
+
+    implicitWidth: 320
+    implicitHeight: 120 + dots.height + 8
+    focusPolicy: pages.count > 1 ? Qt.TabFocus : Qt.NoFocus
+    Accessible.role: Accessible.PageTabList
+    Keys.onLeftPressed: turn(mirrored)
+    Keys.onRightPressed: turn(!mirrored)
+
+    Timer {
+        running: pager.interval > 0 && pages.count > 1 && Motion.allowed
+        interval: pager.interval
+        repeat: true
+        onTriggered: {
+            pages.highlightMoveDuration = 1300
+            pages.incrementCurrentIndex()
+        }
+    }
+
+    contentItem: Item {
+        PathView {
+            id: pages
+
+            readonly property real ring: count * width * (pager.mirrored ? -1 : 1)
+
+            anchors { left: parent.left; right: parent.right; top: parent.top; bottom: dots.top; bottomMargin: 8 }
+            clip: true
+            interactive: count > 1
+            snapMode: PathView.SnapOneItem
+            preferredHighlightBegin: 0.5
+            preferredHighlightEnd: 0.5
+            path: Path {
+                startX: (pages.width - pages.ring) / 2
+                startY: pages.height / 2
+                PathLine { relativeX: pages.ring; relativeY: 0 }
+            }
+            onCountChanged: if (currentIndex >= count) currentIndex = 0
+        }
+        PageDots {
+            id: dots
+            anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom }
+            visible: count > 1
+            count: pages.count
+            current: pages.currentIndex
+        }
+    }
+    background: Item {
+        Rectangle {
+            anchors { fill: parent; bottomMargin: dots.height + 8 }
+            radius: 14
+            color: "transparent"
+            FocusRing { control: pager }
+        }
+    }
+}
