@@ -85,7 +85,7 @@ int main(int argc, char **argv)
     if (all) {
         names.clear();
         for (const auto &sheet : QDir(":/sheets").entryList())
-            if (sheet != "Sheet.qml")
+            if (sheet != "Ground.qml")
                 names << sheet.chopped(4);
     }
     if (parser.isSet("language")) {

@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Layouts
 import TAVIUIKit
 
-Sheet {
+Ground {
     width: 720
 
     RowLayout {

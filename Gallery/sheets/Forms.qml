@@ -1,18 +1,21 @@
 import QtQuick
 import TAVIUIKit
 
-Rectangle {
+TaviAppBackground {
     width: 520
     height: form.implicitHeight
-    color: Theme.appBackgroundTop
 
     GroupedForm {
         id: form
         anchors.fill: parent
 
+        FormSection { TaviThemeRow {} }
         FormSection {
             header: "Connection"
             footer: "Connects by itself when the application starts."
+            SwitchRow { text: "Connect automatically"; on: true }
+            SwitchRow { text: "Start at login"; detail: "The icon appears when you sign in to the computer." }
+            SwitchRow { text: "Not now"; enabled: false }
             FormRow { text: "Protocol"; value: "TrustZuriru" }
             ActionRow { text: "Update server lists"; symbol: "arrow.triangle.2.circlepath" }
             ActionRow { text: "Update server lists"; symbol: "arrow.triangle.2.circlepath"; busy: true }
@@ -27,6 +30,14 @@ Rectangle {
             ActionRow { text: "Legal"; symbol: "doc.text.fill"; mark: "chevron.right" }
             ActionRow { text: "Help with connecting"; symbol: "questionmark.circle"; mark: "arrow.up.right" }
             ActionRow { text: "Unavailable"; symbol: "bell.fill"; mark: "chevron.right"; enabled: false }
+        }
+        FormSection {
+            header: "Profile"
+            EditableRow { text: "Name"; value: "Someone" }
+            EditableRow { text: "Email"; edited: "someone@example.com"; editing: true }
+            EditableRow { text: "Email"; edited: "someone@example.com"; editing: true; busy: true }
+            FormRow { text: "Germany"; detail: "Frankfurt"; leading: Flag { country: "DE" }
+                mark: "checkmark.circle.fill"; markColor: Theme.positiveText }
         }
         FormSection {
             header: "Linked accounts"

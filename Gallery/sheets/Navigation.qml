@@ -1,11 +1,10 @@
 import QtQuick
 import TAVIUIKit
 
-Rectangle {
+TaviAppBackground {
     id: sheet
     width: 900
     height: content.height + 40
-    color: Theme.appBackgroundTop
 
     readonly property var tabs: [
         { id: "general", title: "General", symbol: "gear" },

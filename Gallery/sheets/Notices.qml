@@ -1,13 +1,12 @@
 import QtQuick
 import TAVIUIKit
 
-Rectangle {
+TaviAppBackground {
     id: sheet
     property bool ready: false
     Component.onCompleted: ready = true
     width: 520
     height: 480
-    color: Theme.appBackgroundTop
 
     Column {
         x: 20; y: 20

@@ -16,12 +16,11 @@ T.Button {
     property real size: 32
     property bool capsule: false
 
-    readonly property bool brightTint: 0.3 * tint.r + 0.59 * tint.g + 0.11 * tint.b > 0.55
-    readonly property color ink: kind === ActionButton.Prominent ? (brightTint ? "#0d1512" : "white")
+    readonly property color ink: kind === ActionButton.Prominent ? Theme.inkOn(tint)
         : kind === ActionButton.Bordered ? Theme.primaryText : tint
 
     implicitWidth: implicitContentWidth + leftPadding + rightPadding
-    implicitHeight: kind === ActionButton.Link ? implicitContentHeight + 4 : Math.max(size, implicitContentHeight + 16)
+    implicitHeight: kind === ActionButton.Link ? implicitContentHeight + 4 : Math.max(size, implicitContentHeight + 8)
     leftPadding: kind === ActionButton.Link ? 2 : Math.round(size * 0.45)
     rightPadding: leftPadding
     enabled: !busy

@@ -16,6 +16,7 @@ T.AbstractButton {
     property alias leading: lead.data
     property string value
     property color valueColor: Theme.secondaryText
+    property alias valueVisible: valueLabel.visible
     /// The symbol at the end: "chevron.right" opens something, "arrow.up.right" leaves the application.
     property string mark
     property color markColor: Theme.tertiaryText
@@ -69,13 +70,14 @@ T.AbstractButton {
             }
         }
         Label {
+            id: valueLabel
             Layout.maximumWidth: row.availableWidth * 0.6
             visible: text
             text: row.value
             color: row.valueColor
             horizontalAlignment: Text.AlignRight
         }
-        Row {
+        RowLayout {
             id: controls
             spacing: 10
             visible: children.length > 0

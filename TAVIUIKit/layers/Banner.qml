@@ -14,7 +14,7 @@ T.AbstractButton {
     property string mark
     property bool solid: false
     property bool closable: false
-    readonly property color ink: solid ? "white" : Theme.primaryText
+    readonly property color ink: solid ? Theme.inkOn(tint) : Theme.primaryText
 
     signal closed()
 
@@ -27,7 +27,7 @@ T.AbstractButton {
     focusPolicy: mark ? Qt.StrongFocus : Qt.NoFocus
     Accessible.role: mark ? Accessible.Button : Accessible.Notification
     Accessible.description: detail
-    Keys.onReturnPressed: event => mark ? click() : event.accepted = false
+    Keys.onReturnPressed: event => mark ? clicked() : event.accepted = false
 
     contentItem: RowLayout {
         spacing: 10

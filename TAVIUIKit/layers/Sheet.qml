@@ -98,6 +98,7 @@ ModalLayer {
         Component {
             id: page
             FocusScope {
+                focus: true
                 implicitWidth: Math.max(screen.implicitWidth, header.visible ? 320 : 0)
                 implicitHeight: screen.implicitHeight + screen.y
                 PageHeader {

@@ -3,7 +3,7 @@ import QtQuick.Templates as T
 import TAVIUIKit
 
 /// Pages on top of each other. `path` alone, a list of names kept in C++, says which are open above the first
-/// page; pages that stay open keep their state.
+/// page; pages that stay open keep their state. The keyboard goes along: a FocusScope says where it begins.
 ///
 ///     PageStack {
 ///         path: model.path

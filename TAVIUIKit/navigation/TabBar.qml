@@ -32,8 +32,8 @@ T.Control {
 
             readonly property real whole: {
                 let sum = 0
-                for (const tab of children)
-                    sum += tab.wanted ?? 0
+                for (let i = 0; i < titles.count; ++i)
+                    sum += titles.itemAt(i)?.wanted ?? 0
                 return sum
             }
 
@@ -41,6 +41,7 @@ T.Control {
             height: parent.height
 
             Repeater {
+                id: titles
                 model: bar.tabs
                 Item {
                     id: tab

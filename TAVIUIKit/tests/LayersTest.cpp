@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QGuiApplication>
+
 TEST(Layers, NothingBelowAnOpenLayerIsReached)
 {
     Scene scene(R"(
@@ -31,12 +33,124 @@ TEST(Layers, NothingBelowAnOpenLayerIsReached)
 
     scene.press(Qt::Key_Escape);
     EXPECT_EQ(scene.value("asked"), 1);
+    EXPECT_EQ(scene.focus(), "below");
     scene.press(Qt::Key_Escape);
     EXPECT_EQ(scene.value("asked"), 1) << "a layer that is leaving asks again";
-    EXPECT_TRUE(scene.focus() == "below");
 
     scene.set("open", true);
     scene.click("below");
     EXPECT_EQ(scene.value("asked"), 2);
     EXPECT_EQ(scene.value("clicks"), 0);
+}
+
+TEST(Layers, ASheetOverASheetClosesAlone)
+{
+    Scene scene(R"(
+        Item {
+            property bool outer: true
+            property bool inner: false
+            property int asked: 0
+            Sheet {
+                value: outer; title: "Outer"
+                onDismissed: { asked++; outer = false }
+                Item {
+                    implicitWidth: 200; implicitHeight: 200
+                    ActionButton { objectName: "open"; text: "open"; onClicked: inner = true; focus: true }
+                    Sheet {
+                        value: inner
+                        onDismissed: { asked++; inner = false }
+                        Item { implicitWidth: 100; implicitHeight: 100
+                            ActionButton { objectName: "within"; text: "within"; focus: true } }
+                    }
+                }
+            }
+        })");
+    EXPECT_EQ(scene.focus(), "open");
+    scene.press(Qt::Key_Return);
+    EXPECT_EQ(scene.focus(), "within");
+    EXPECT_EQ(scene.tabRound(), QStringList("within"));
+    scene.press(Qt::Key_Escape);
+    EXPECT_EQ(scene.value("inner"), false);
+    EXPECT_EQ(scene.value("outer"), true);
+    EXPECT_EQ(scene.focus(), "open");
+    scene.press(Qt::Key_Escape);
+    EXPECT_EQ(scene.value("outer"), false);
+    EXPECT_EQ(scene.value("asked"), 2);
+}
+
+TEST(Layers, ASheetTooLargeForItsWindowGetsItsOwn)
+{
+    Scene scene(R"(
+        Item {
+            property bool open: false
+            property int asked: 0
+            ActionButton { objectName: "below"; focus: true }
+            Sheet {
+                value: open; title: "Devices"; minimumWidth: 460
+                onDismissed: { asked++; open = false }
+                Item { objectName: "screen" }
+            }
+        })",
+                {320, 480});
+    const auto windows = [] {
+        QList<QWindow *> shown;
+        for (auto *window : QGuiApplication::topLevelWindows())
+            if (window->isVisible())
+                shown << window;
+        return shown;
+    };
+    const auto before = windows();
+    scene.set("open", true);
+    auto with = windows();
+    ASSERT_EQ(with.size(), before.size() + 1);
+    with.removeOne(&scene.view());
+    EXPECT_EQ(with[0]->transientParent(), &scene.view());
+    EXPECT_EQ(with[0]->modality(), Qt::WindowModal);
+    EXPECT_EQ(with[0]->width(), 460);
+    with[0]->close();
+    EXPECT_EQ(scene.value("asked"), 1);
+    EXPECT_TRUE(waitUntil([&] { return windows() == before; }));
+    EXPECT_EQ(scene.value("asked"), 1);
+}
+
+TEST(Layers, ADialogDismissesBeforeItsActionRuns)
+{
+    Scene scene(R"(
+        Item {
+            property string question: "first"
+            property string done
+            AlertDialog {
+                value: question; title: question
+                onDismissed: { done += "dismissed "; question = "" }
+                actions: [
+                    AlertAction { text: "Cancel"; cancels: true; onTriggered: done += "cancelled " },
+                    AlertAction { text: "Go on"; onTriggered: { done += "went "; question = "second" } }
+                ]
+            }
+        })");
+    scene.press(Qt::Key_Return);
+    EXPECT_EQ(scene.value("done"), "dismissed went ");
+    EXPECT_EQ(scene.value("question"), "second");
+    scene.press(Qt::Key_Tab);
+    scene.press(Qt::Key_Return);
+    EXPECT_EQ(scene.value("done"), "dismissed went dismissed cancelled ");
+    scene.set("question", "third");
+    scene.press(Qt::Key_Escape);
+    EXPECT_EQ(scene.value("done"), "dismissed went dismissed cancelled dismissed ");
+}
+
+TEST(Layers, AToastCanBeUndoneByKeyboardOnlyWhileItIsThere)
+{
+    Scene scene(R"(
+        Item {
+            property var toast: ({ title: "Site allowed" })
+            property int times: 0
+            ActionButton { objectName: "page"; focus: true }
+            Toast { objectName: "toast"; value: toast; onUndone: { times++; toast = null } }
+        })");
+    EXPECT_EQ(scene.tabRound(), QStringList({"toast", "page"}));
+    EXPECT_EQ(scene.focus(), "toast");
+    scene.press(Qt::Key_Space);
+    EXPECT_EQ(scene.value("times"), 1);
+    EXPECT_EQ(scene.tabRound(), QStringList("page"));
 }

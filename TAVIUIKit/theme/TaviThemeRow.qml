@@ -1,15 +1,9 @@
-import QtQuick
-import QtQuick.Layouts
 import TAVIUIKit
 
-RowLayout {
-    implicitHeight: 44
-    spacing: 12
+/// The choice of the look, as a row of a form.
+FormRow {
+    text: localized("settings_theme")
+    symbol: "moon"
 
-    Symbol { name: "moon"; size: 15 }
-    Label {
-        Layout.fillWidth: true
-        text: localized("settings_theme")
-    }
     TaviThemePicker {}
 }

@@ -50,6 +50,8 @@ public:
     explicit Theme(QObject *object);
 
     bool isDark() const { return dark_; }
+    /// The colour of text that is readable on this one.
+    Q_INVOKABLE static QColor inkOn(const QColor &fill) { return qGray(fill.rgb()) > 140 ? 0xff0d1512 : 0xffffffff; }
     void fix(bool dark);
     void follow();
 

@@ -1,0 +1,17 @@
+import QtQuick
+import TAVIUIKit
+
+/// A setting that is on or off. It shows the model's value; a press asks the model for the other one.
+FormRow {
+    id: row
+
+    property bool on
+
+    signal asked(bool value)
+
+    ModelSwitch {
+        text: row.text
+        value: row.on
+        onAsked: value => row.asked(value)
+    }
+}

@@ -1,0 +1,106 @@
+#include "TAVIUIKit/tests/Scene.h"
+
+#include <gtest/gtest.h>
+
+TEST(Navigation, ThePathAloneDecidesWhichPageIsOpen)
+{
+    Scene scene(R"(
+        PageStack {
+            id: stack
+            property var route: ["settings"]
+            readonly property string page: currentItem.objectName
+            property int made: 0
+            path: route
+            first: Item { objectName: "main" }
+            pages: ({ settings: settings, sites: sites, exceptions: exceptions })
+            Component { id: settings; Item { objectName: "settings"; Component.onCompleted: stack.made++
+                ActionButton { focus: true } } }
+            Component { id: sites; Item { objectName: "sites" } }
+            Component { id: exceptions; Item { objectName: "exceptions" } }
+        })");
+    const struct {
+        QStringList route;
+        QString page;
+    } steps[] = {
+        {{"settings", "exceptions"}, "exceptions"},
+        {{"settings", "exceptions", "sites"}, "sites"},
+        {{"settings", "exceptions"}, "exceptions"},
+        {{"settings", "sites"}, "sites"},
+        {{"settings"}, "settings"},
+        {{}, "main"},
+    };
+    EXPECT_EQ(scene.value("page"), "settings");
+    for (const auto &[route, page] : steps) {
+        scene.set("route", route);
+        EXPECT_EQ(scene.value("page"), page);
+        EXPECT_EQ(scene.value("depth"), route.size() + 1);
+    }
+    EXPECT_EQ(scene.value("made"), 1) << "a page that stayed open was made again";
+}
+
+TEST(Navigation, APageLeftBehindIsNotReached)
+{
+    Scene scene(R"(
+        PageStack {
+            focus: true
+            property var route: []
+            path: route
+            first: FocusScope { ActionButton { objectName: "behind"; focus: true } }
+            pages: ({ next: next })
+            Component { id: next; Item { objectName: "next"; PageHeader { objectName: "header"; canGoBack: true; onBack: route = [] } } }
+        })");
+    EXPECT_EQ(scene.focus(), "behind");
+    scene.set("route", QStringList("next"));
+    EXPECT_TRUE(waitUntil([&] { return !scene.value("busy").toBool(); }));
+    EXPECT_EQ(scene.focus(), "next");
+    EXPECT_EQ(scene.tabRound(), QStringList("header"));
+    scene.press(Qt::Key_Return);
+    EXPECT_EQ(scene.value("depth"), 1);
+    EXPECT_TRUE(waitUntil([&] { return !scene.value("busy").toBool(); }));
+    EXPECT_EQ(scene.tabRound(), QStringList("behind"));
+}
+
+TEST(Navigation, ArrowKeysMoveThroughTabsAndPages)
+{
+    Scene scene(R"(
+        Column {
+            property string tab: "b"
+            property alias page: pager.index
+            TabBar {
+                objectName: "tabs"; width: 400
+                tabs: ["a", "b", "c"].map(id => ({ id, title: id, symbol: "gear" }))
+                current: tab
+                onChosen: id => tab = id
+            }
+            Pager {
+                id: pager; objectName: "pager"; width: 400; model: 3
+                delegate: Item { width: PathView.view.width; height: 100 }
+            }
+        })");
+    EXPECT_EQ(scene.tabRound(), QStringList({"tabs", "pager"}));
+    scene.press(Qt::Key_Right);
+    scene.press(Qt::Key_Right);
+    EXPECT_EQ(scene.value("tab"), "c");
+    scene.press(Qt::Key_Left);
+    EXPECT_EQ(scene.value("tab"), "b");
+
+    scene.press(Qt::Key_Tab);
+    scene.press(Qt::Key_Left);
+    EXPECT_TRUE(waitUntil([&] { return scene.value("page") == 2; })) << "the first page follows the last";
+    scene.press(Qt::Key_Right);
+    EXPECT_TRUE(waitUntil([&] { return scene.value("page") == 0; }));
+}
+
+TEST(Navigation, ASlidingPageKeepsWhatItShowed)
+{
+    Scene scene(R"(
+        PageSlider {
+            property string turn: "one"
+            readonly property string shown: currentItem.page
+            page: turn
+            Label { property string page; text: page }
+        })");
+    EXPECT_EQ(scene.value("shown"), "one");
+    scene.set("turn", "two");
+    EXPECT_EQ(scene.value("shown"), "two");
+}
