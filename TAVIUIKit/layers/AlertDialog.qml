@@ -6,11 +6,11 @@ import TAVIUIKit
 ///
 ///     AlertDialog {
 ///         value: model.confirmsClearing
-///         title: localized("clear_question")
+///         title: "Clear the list?"
 ///         onDismissed: model.confirmsClearing = false
 ///         actions: [
-///             AlertAction { text: localized("clear"); destructive: true; onTriggered: model.clear() },
-///             AlertAction { text: localized("cancel"); cancels: true }
+///             AlertAction { text: "Clear"; destructive: true; onTriggered: model.clear() },
+///             AlertAction { text: "Cancel"; cancels: true }
 ///         ]
 ///     }
 ModalLayer {

@@ -7,7 +7,7 @@ import TAVIUIKit
 ///
 ///     Sheet {
 ///         value: model.showsHistory
-///         title: localized("speed_test_history")
+///         title: "Speed tests"
 ///         minimumWidth: 560
 ///         onDismissed: model.showsHistory = false
 ///         SpeedTestHistoryView {}
