@@ -67,11 +67,6 @@ namespace {
 
 std::shared_ptr<SecretService> openService(GCancellable *cancellable, GError **error)
 {
-    // GLib would end the whole process along with the desktop's bus.
-    g_autoptr(GDBusConnection) bus = g_bus_get_sync(G_BUS_TYPE_SESSION, cancellable, error);
-    if (!bus)
-        return nullptr;
-    g_dbus_connection_set_exit_on_close(bus, false);
     auto *service =
         secret_service_open_sync(SECRET_TYPE_SERVICE, nullptr, SECRET_SERVICE_OPEN_SESSION, cancellable, error);
     return service ? std::shared_ptr<SecretService>(service, g_object_unref) : nullptr;
@@ -158,8 +153,8 @@ KeychainStatus DesktopKeychain::write(const KeychainItem &item, const Answer &wr
 Keychain::Answer DesktopKeychain::ask(const Call &call)
 {
     constexpr auto patience = 2000ms;
-    constexpr Seconds silence = 30s;
-    if (Clock::shared().uptime() < silentUntil_)
+    const auto &clock = Clock::shared();
+    if (clock.uptime() < silentUntil_)
         return {KeychainStatus::Unavailable};
     Answer answer;
     QSemaphore done;
@@ -168,11 +163,13 @@ Keychain::Answer DesktopKeychain::ask(const Call &call)
         answer = askOnWorker(call, cancellable);
         done.release();
     });
-    if (!done.tryAcquire(1, patience.count())) {
-        silentUntil_ = Clock::shared().uptime() + silence.count();
+    const bool answered = done.tryAcquire(1, patience.count());
+    if (!answered) {
         g_cancellable_cancel(cancellable);
         done.acquire();
     }
+    if (answer.status == KeychainStatus::Unavailable)
+        silentUntil_ = clock.uptime() + (answered ? 1 : 30);
     return answer;
 }
 
@@ -184,13 +181,11 @@ Keychain::Answer DesktopKeychain::askOnWorker(const Call &call, GCancellable *ca
         service_ = openService(cancellable, &error);
     g_autoptr(SecretCollection) collection =
         service_ ? defaultCollection(service_.get(), cancellable, &error) : nullptr;
-    if (collection && !secret_collection_get_locked(collection)) {
-        const auto answer = call({collection, cancellable, &error});
-        if (!error)
-            return answer;
-    }
+    Answer answer{KeychainStatus::Unavailable};
+    if (collection && !secret_collection_get_locked(collection))
+        answer = call({collection, cancellable, &error});
     if (!error)
-        return {KeychainStatus::Unavailable};
+        return answer;
     service_.reset();
     // The desktop's service may have been started anew since we last asked.
     if (mayBeOutdated && !g_cancellable_is_cancelled(cancellable))
@@ -203,7 +198,7 @@ Task<KeychainStatus> DesktopKeychain::unlock()
 {
     if (!prompt_)
         prompt_.reset(g_cancellable_new(), g_object_unref);
-    co_return co_await runInBackground([cancellable = prompt_] {
+    const auto status = co_await runInBackground([cancellable = prompt_] {
         const auto service = openService(cancellable.get(), nullptr);
         if (!service)
             return KeychainStatus::Unavailable;
@@ -218,4 +213,6 @@ Task<KeychainStatus> DesktopKeychain::unlock()
             || secret_service_unlock_sync(service.get(), &locked, cancellable.get(), nullptr, nullptr) == 1;
         return open ? KeychainStatus::Done : KeychainStatus::Unavailable;
     });
+    silentUntil_ = 0;
+    co_return status;
 }

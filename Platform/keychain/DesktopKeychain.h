@@ -29,7 +29,7 @@ private:
         Answer answer;
     };
     std::map<KeychainItem, Known> known_;
-    /// A service that left us waiting is not asked again until then, in uptime.
+    /// In uptime. A keychain that is asked often costs little while it is locked, or its service hangs.
     double silentUntil_ = 0;
     std::shared_ptr<SecretService> service_;
     std::shared_ptr<GCancellable> prompt_;

@@ -1,5 +1,7 @@
 #include "Platform/keychain/Keychain.h"
 
+#include "Platform/files/Files.h"
+#include "Platform/tasks/Timing.h"
 #include "Platform/testing/OtherProcess.h"
 #include "Platform/testing/SecretSession.h"
 #include "Platform/testing/TestWorld.h"
@@ -79,27 +81,38 @@ TEST(KeychainTest, ShowsTwoProgramsTheSameSecrets)
 
 TEST(KeychainTest, IsUnavailableAtOnceWhenLockedOrGone)
 {
+    using Call = KeychainStatus (*)(Keychain &);
+    const Call calls[] = {
+        [](Keychain &keychain) { return keychain.read(token).status; },
+        [](Keychain &keychain) { return keychain.add({"service", "new", "group"}, "secret"); },
+        [](Keychain &keychain) { return keychain.save(token, "other"); },
+        [](Keychain &keychain) { return keychain.remove(token); },
+        // There is no display to ask the person on.
+        [](Keychain &keychain) { return await(keychain.unlock()); },
+    };
+    const auto isUnavailable = [](Keychain &keychain, Call call) {
+        const QDeadlineTimer limit(1500);
+        EXPECT_EQ(call(keychain), KeychainStatus::Unavailable);
+        EXPECT_FALSE(limit.hasExpired());
+    };
+
     SecretSession session;
     EXPECT_TRUE(run([](Keychain &keychain) { keychain.save(token, "secret"); }));
     session.lock();
-    const auto nothingWorks = [](Keychain &keychain) {
-        QElapsedTimer time;
-        time.start();
-        EXPECT_EQ(keychain.read(token).status, KeychainStatus::Unavailable);
-        EXPECT_EQ(keychain.add({"service", "new", "group"}, "secret"), KeychainStatus::Unavailable);
-        EXPECT_EQ(keychain.save(token, "other"), KeychainStatus::Unavailable);
-        EXPECT_EQ(keychain.remove(token), KeychainStatus::Unavailable);
-        EXPECT_LT(time.elapsed(), 1500);
-    };
-    EXPECT_TRUE(run(nothingWorks));
-    // There is no display to ask the person on.
-    EXPECT_TRUE(run([](Keychain &keychain) { EXPECT_EQ(await(keychain.unlock()), KeychainStatus::Unavailable); }));
+    for (const auto call : calls)
+        EXPECT_TRUE(run([&](Keychain &keychain) { isUnavailable(keychain, call); }));
+
+    const QTemporaryDir folder;
+    const auto hasAsked = folder.filePath("asked");
+    const auto bus = qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS").section('=', 1).section(',', 0, 0);
     OtherProcess outlivesTheService(program([&](Keychain &keychain) {
-        nothingWorks(keychain);
-        const auto bus = qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS").section('=', 1).section(',', 0, 0);
+        isUnavailable(keychain, calls[0]);
+        Files::replace(hasAsked, {});
         EXPECT_TRUE(waitUntil([&] { return !QFile::exists(bus); }));
-        nothingWorks(keychain);
+        await(sleep(1.1s));
+        isUnavailable(keychain, calls[0]);
     }));
+    EXPECT_TRUE(waitUntil([&] { return QFile::exists(hasAsked); }));
     session.end();
     EXPECT_TRUE(outlivesTheService.join());
 }
