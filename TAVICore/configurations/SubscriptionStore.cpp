@@ -6,7 +6,11 @@
 #include "Platform/time/Clock.h"
 #include "Platform/values/Notifications.h"
 #include "Platform/world/World.h"
+#include "TAVICore/api/APIClient.h"
+#include "TAVICore/api/APIError.h"
 #include "TAVICore/brand/ServiceAccount.h"
+#include "TAVICore/connection/VPNConfigResponse.h"
+#include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/log/AppLogger.h"
 
 static constexpr auto subscriptionsKey = "storedSubscriptions";
@@ -23,6 +27,17 @@ QString personalConfigMarker()
 bool isPersonalConfig(const QString &config)
 {
     return (config.startsWith("trusttunnel://") || config.startsWith("tt://")) && !isServiceAccountConfig(config);
+}
+
+/// Whether an address leads to configurations, and isn't one itself.
+bool isList(const QString &url)
+{
+    return url.startsWith("https://") || url.startsWith("http://");
+}
+
+QDateTime now()
+{
+    return QDateTime::fromMSecsSinceEpoch(qint64(Clock::shared().now() * 1000), Qt::UTC);
 }
 
 } // namespace
@@ -65,7 +80,7 @@ StoredSubscription SubscriptionStore::addSubscription(const QString &url, const 
         .name = name,
         .url = url,
         .isProtected = isProtected,
-        .lastUpdated = QDateTime::fromMSecsSinceEpoch(qint64(Clock::shared().now() * 1000), Qt::UTC),
+        .lastUpdated = now(),
         .isBundled = isBundled,
     };
     change([&](auto &all) {
@@ -103,6 +118,49 @@ void SubscriptionStore::removeSubscription(const QString &id)
         all.erase(found);
         return true;
     });
+}
+
+Task<> SubscriptionStore::refreshSubscriptionFromServer()
+{
+    try {
+        co_await locateOwnSource();
+    } catch (const APIError &error) {
+        AppLogger::subscription.error("SubscriptionStore failed to locate the account's source: %s", error.what());
+    }
+    for (const auto sources = subscriptions().get(); const auto &source : sources) {
+        if (!isList(source.url))
+            continue;
+        try {
+            const auto configs = co_await APIClient::shared().fetchSubscriptionConfigs(source.url);
+            // It may have been changed or removed meanwhile.
+            const auto &all = subscriptions().get();
+            const auto current = std::ranges::find(all, source.id, &StoredSubscription::id);
+            if (configs.isEmpty() || current == all.end() || current->url != source.url)
+                continue;
+            auto refreshed = *current;
+            refreshed.configStrings = configs;
+            refreshed.lastUpdated = now();
+            updateSubscription(refreshed);
+        } catch (const APIError &error) {
+            AppLogger::subscription.error("SubscriptionStore failed to refresh %s: %s", source.name, error.what());
+        }
+    }
+}
+
+Task<> SubscriptionStore::locateOwnSource()
+{
+    const auto known = getProtectedSubscription();
+    if (!KeychainHelper::shared().getToken() || (known && isList(known->url)))
+        co_return;
+    const auto config = co_await APIClient::shared().fetchVPNConfig();
+    if (!config.subscriptionUrl)
+        co_return;
+    if (auto own = getProtectedSubscription()) {
+        own->url = *config.subscriptionUrl;
+        updateSubscription(*own);
+    } else {
+        addSubscription(*config.subscriptionUrl, "TAVI VPN", true, false);
+    }
 }
 
 QStringList SubscriptionStore::getThirdPartyConfigs() const
@@ -146,6 +204,7 @@ void SubscriptionStore::clearAllForCacheReset()
         return true;
     });
     clearThirdPartyConfigs();
+    currentUsageStats.reset();
     Files::remove(personalConfigMarker());
     AppLogger::subscription.info("SubscriptionStore: wiped all caches for reset");
 }

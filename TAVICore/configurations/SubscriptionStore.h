@@ -1,7 +1,9 @@
 #pragma once
 
+#include "Platform/tasks/Task.h"
 #include "Platform/values/Published.h"
 #include "TAVICore/configurations/StoredSubscription.h"
+#include "TAVICore/usage/Usage.h"
 
 /// The person's sources of tunnel configurations, and the configurations that they pasted in themselves.
 /// Several instances of the application may change them at once.
@@ -20,6 +22,9 @@ public:
     void updateSubscription(const StoredSubscription &subscription);
     /// Refuses a protected one.
     void removeSubscription(const QString &id);
+    /// Fetches what the sources give now, and asks the service for the account's own where it isn't known.
+    /// Those that don't answer stay as they are.
+    Task<> refreshSubscriptionFromServer();
 
     QStringList getThirdPartyConfigs() const;
     void addThirdPartyConfig(const QString &config);
@@ -38,7 +43,11 @@ public:
     /// The name that an address brings along: "...#NAME".
     static std::optional<QString> extractDisplayName(const QString &url);
 
+    /// What was last shown of the account's usage.
+    std::optional<VPNUsageStats> currentUsageStats;
+
 private:
+    Task<> locateOwnSource();
     void load();
     void change(const std::function<bool(QList<StoredSubscription> &)> &edit);
 

@@ -4,6 +4,8 @@
 #include "Platform/testing/OtherProcess.h"
 #include "Platform/testing/TestWorld.h"
 #include "Platform/values/Notifications.h"
+#include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVICore/tests/ServiceTest.h"
 
 #include <gtest/gtest.h>
 
@@ -60,6 +62,41 @@ TEST(SubscriptionStoreTest, RemembersThatThePersonHadAConfigurationOfTheirOwn)
     EXPECT_FALSE(store.hasPersonalConfigOnRecord());
     EXPECT_TRUE(store.subscriptions()->isEmpty());
     EXPECT_TRUE(store.getThirdPartyConfigs().isEmpty());
+}
+
+class SubscriptionRefreshTest : public ServiceTest {};
+
+TEST_F(SubscriptionRefreshTest, FetchesAllSourcesAndFindsTheAccountsOwn)
+{
+    auto &store = SubscriptionStore::shared();
+    const auto list = [this](const QString &path) { return service.url(path, "api.example"); };
+    service.answer = [&](const Request &request) -> TestAnswer {
+        if (request.url.endsWith("/vpn/config"))
+            return {.body = QString(R"({"success": true, "subscriptionUrl": "%1"})").arg(list("/own")).toUtf8()};
+        if (request.url == "/own")
+            return {.body = "tt://ann:x@one\ntt://ann:x@two\n"};
+        return {.status = request.url == "/empty" ? 200 : 503};
+    };
+    auto stale = store.addSubscription(list("/gone"), "Gone", false, false);
+    stale.configStrings = {"tt://kept"};
+    store.updateSubscription(stale);
+    stale = store.addSubscription(list("/empty"), "Empty", false, false);
+    stale.configStrings = {"tt://kept"};
+    store.updateSubscription(stale);
+
+    // Nobody is signed in, so there is no source to ask for.
+    await(store.refreshSubscriptionFromServer());
+    EXPECT_EQ(store.getProtectedSubscription(), std::nullopt);
+
+    KeychainHelper::shared().saveToken("token");
+    world.advance(60s);
+    await(store.refreshSubscriptionFromServer());
+    const auto own = store.getProtectedSubscription().value_or(StoredSubscription());
+    EXPECT_EQ(own.url, list("/own"));
+    EXPECT_EQ(own.configStrings, QStringList({"tt://ann:x@one", "tt://ann:x@two"}));
+    EXPECT_TRUE(store.hasPersonalConfigOnRecord());
+    for (const auto &imported : store.getImportedSubscriptions())
+        EXPECT_EQ(imported.configStrings, QStringList("tt://kept"));
 }
 
 TEST(SubscriptionStoreTest, ReadsTokenAndNameFromAnAddress)
