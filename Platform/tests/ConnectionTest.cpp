@@ -104,6 +104,12 @@ TEST_F(ConnectionTest, SaysWhyNothingAnswers)
     const auto refused = failure(port);
     ASSERT_TRUE(refused);
     EXPECT_TRUE(refused->isSystem(ECONNREFUSED)) << refused->what();
+    QTcpServer rude;
+    QObject::connect(&rude, &QTcpServer::newConnection, &rude, [&] { rude.nextPendingConnection()->close(); });
+    rude.listen(QHostAddress::LocalHost);
+    const auto closed = failure(rude.serverPort(), TLSOptions{.serverName = "api.example"});
+    ASSERT_TRUE(closed);
+    EXPECT_TRUE(closed->kind == ConnectionError::Kind::TLS || closed->isSystem(ECONNRESET)) << closed->what();
     try {
         await(Connection::open("unknown.example", port));
         FAIL();

@@ -88,7 +88,7 @@ Task<std::shared_ptr<Connection>> Connection::open(QString host, quint16 port, s
     for (const auto &address : co_await network.resolve(host)) {
         const auto connection = std::make_shared<Connection>();
         try {
-            co_await connection->dial(address, port, interface);
+            co_await connection->dial(address, port, address.isLoopback() ? QByteArray() : interface);
         } catch (const ConnectionError &failure) {
             error = failure;
             continue;
@@ -140,7 +140,8 @@ Task<> Connection::secure(TLSOptions options)
 {
     const OpenSSLOwned<SSL_CTX, SSL_CTX_free> context(SSL_CTX_new(TLS_client_method()));
     SSL_CTX_set_max_proto_version(context.get(), options.highest == TLSVersion::v12 ? TLS1_2_VERSION : 0);
-    SSL_CTX_set_options(context.get(), SSL_OP_IGNORE_UNEXPECTED_EOF);
+    // Without renegotiation the server is judged only here, while the options live.
+    SSL_CTX_set_options(context.get(), SSL_OP_IGNORE_UNEXPECTED_EOF | SSL_OP_NO_RENEGOTIATION);
     SSL_CTX_set_verify(context.get(), SSL_VERIFY_PEER, nullptr);
     SSL_CTX_set_cert_verify_callback(context.get(), judgeChain, &options);
 

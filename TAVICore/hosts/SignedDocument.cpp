@@ -121,11 +121,16 @@ std::pair<QString, QByteArray> SignedDocument::open(const QByteArray &envelope) 
     const auto verdict = checkSignature(*payload, *signature, key.value_or(QByteArray()));
     if (verdict == SignatureCheck::BadKey)
         throw Rejection::unknownKey;
-    if (AppGroup::defaults().get<QStringList>(revokedKey, {}).contains(read->kid))
+    if (isRevoked(read->kid))
         throw Rejection::revokedKey;
     if (verdict != SignatureCheck::Valid)
         throw Rejection::badSignature;
     return {read->kid, *payload};
+}
+
+bool SignedDocument::isRevoked(const QString &keyId)
+{
+    return AppGroup::defaults().get<QStringList>(revokedKey, {}).contains(keyId);
 }
 
 void SignedDocument::check(const SignedPayload &payload, double now) const

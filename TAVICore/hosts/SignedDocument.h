@@ -63,6 +63,8 @@ protected:
     void check(const SignedPayload &payload, double now) const;
     virtual std::pair<QString, SignedPayload> examine(const QByteArray &envelope, double now) const = 0;
 
+    /// The keys are the same for all documents, and so are the revoked ones.
+    static bool isRevoked(const QString &keyId);
     QByteArray storedEnvelope() const { return AppGroup::defaults().get<QByteArray>(key("envelope"), {}); }
     QString storedSource() const { return AppGroup::defaults().get<QString>(key("source"), "unknown"); }
 
@@ -87,11 +89,13 @@ public:
             known_ = envelope;
             payload_.reset();
             try {
-                payload_ = read(envelope, -std::numeric_limits<double>::infinity()).second;
+                std::tie(keyId_, payload_) = read(envelope, -std::numeric_limits<double>::infinity());
             } catch (Rejection) { // its key may have been revoked since
             }
         }
-        return enabled && payload_ && double(payload_->expires) > Clock::shared().now() ? payload_ : std::nullopt;
+        const bool isValid =
+            enabled && payload_ && double(payload_->expires) > Clock::shared().now() && !isRevoked(keyId_);
+        return isValid ? payload_ : std::nullopt;
     }
 
 private:
@@ -114,5 +118,6 @@ private:
     }
 
     mutable QByteArray known_;
+    mutable QString keyId_;
     mutable std::optional<Payload> payload_;
 };

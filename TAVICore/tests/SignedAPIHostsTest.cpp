@@ -1,6 +1,7 @@
 #include "TAVICore/hosts/SignedAPIHosts.h"
 #include "Platform/network/Address.h"
 #include "Platform/testing/TestWorld.h"
+#include "TAVICore/catalogue/SignedVPNEntries.h"
 #include "TAVICore/tests/DocumentSigner.h"
 
 #include <gtest/gtest.h>
@@ -75,6 +76,16 @@ TEST_F(SignedAPIHostsTest, OnlyARevocationLiftsTheFloorOfTheOtherKey)
     EXPECT_EQ(offer(5, {}, "B"), Rejection::staleVersion);
     EXPECT_EQ(offer(5, {{"revoke", QJsonArray{"A"}}}, "B"), std::nullopt);
     EXPECT_EQ(offer(5, {{"issued", 1}}, "B"), Rejection::staleVersion);
+}
+
+TEST_F(SignedAPIHostsTest, ARevokedKeyCountsForNoDocumentAnyMore)
+{
+    auto &entries = SignedVPNEntries::shared();
+    const auto reserve = document(1, {{"purpose", "tavi-vpn-entries"}, {"entries", QJsonArray()}});
+    EXPECT_EQ(entries.offer(signer.envelope(reserve), "api"), std::nullopt);
+    EXPECT_TRUE(entries.current());
+    EXPECT_EQ(offer(1, {{"revoke", QJsonArray{"A"}}}, "B"), std::nullopt);
+    EXPECT_FALSE(entries.current());
 }
 
 TEST_F(SignedAPIHostsTest, KnowsVersionsThatOlderProgramsLeft)
