@@ -8,6 +8,7 @@ JSON_FIELDS(DeviceRegistrationInfo, platform, appId, appVersion, deviceModel, os
 JSON_FIELDS(DeviceRegisterResponse, success, message, deviceId)
 JSON_FIELDS(UnregisterDeviceRequest, fcmToken)
 JSON_FIELDS(UpdateLanguageRequest, fcmToken, language)
+JSON_FIELDS(AcquisitionResponse, ok, status)
 JSON_FIELDS(AppLaunchedRequest, deviceId, platform, deviceModel, osVersion, appVersion, language)
 
 void RegisterDeviceRequest::fields(JsonFields &json)

@@ -102,3 +102,11 @@ struct AppLaunchedRequest {
 
     void fields(JsonFields &json);
 };
+
+/// What came of telling the service by which campaign the application was installed.
+struct AcquisitionResponse {
+    bool ok = false;
+    std::optional<QString> status;
+
+    void fields(JsonFields &json);
+};

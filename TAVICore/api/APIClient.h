@@ -8,22 +8,44 @@
 class APIError;
 enum class EmailCodeIntent;
 struct APIUserProfile;
+struct AcquisitionResponse;
 struct AffiliateAttributeResponse;
+struct AppRatingConfig;
 struct AppleFullName;
 struct AuthByConfigTokenResponse;
 struct AuthDeeplinkResponse;
 struct AuthResponse;
 struct AuthVpnConfig;
+struct BypassCatalog;
+struct BypassSettings;
+struct BypassSettingsSaveResult;
+struct BypassZone;
+struct CabinetLinksConfig;
+struct DNSProtectionChange;
+struct DNSProtectionDay;
+struct DNSProtectionExceptionBody;
+struct DNSProtectionState;
+struct DNSProtectionStatsAck;
 struct DeviceRegistrationInfo;
+struct DiagnosticTargets;
+struct DiagnosticsPayload;
+struct DiagnosticsResponse;
 struct EmailCodeRequestResponse;
 struct HeartbeatPayload;
+struct IPInfoResponse;
 struct LegalDocumentsResponse;
+struct LifecycleNextResponse;
+struct LifecycleScreensResponse;
 struct LinkAccountResponse;
 struct MatrixLoginResponse;
+struct MobileCardsResponse;
+struct NetworkPolicyResponse;
 struct NotificationPermissionPayload;
+struct PushReminderConfig;
 struct QRAuthorizeResponse;
 struct QRGenerateResponse;
 struct ReportClientResponse;
+struct SDKConfigResponse;
 struct SimpleResponse;
 struct TurnCredentialsResponse;
 struct UpdateProfileRequest;
@@ -31,13 +53,16 @@ struct UserDevicesResponse;
 struct UserDirectoryResponse;
 struct VPNClientPolicy;
 struct VPNConfigResponse;
+struct VPNDailyUsage;
 struct VPNEndpointsResponse;
 struct VPNEntriesUpdate;
 struct VPNLocationChanged;
 struct VPNLocationSelectResponse;
 struct VPNLocationsResponse;
 struct VPNUsageStats;
+struct VersionGateConfig;
 struct VoipTokenResponse;
+struct VpnFailureReport;
 
 /// What an endpoint asks for beyond the common way of a request.
 struct APIOptions {
@@ -72,6 +97,21 @@ struct IdentitySignIn {
     bool retryStandaloneOnConflict = false;
     /// The person's answer to the question whether both accounts shall become one.
     std::optional<bool> confirmMerge;
+};
+
+/// The rules of the content blocker as the service sends them, or why there are none.
+struct SafariRulesFetch {
+    enum Kind { rules, notModified, noRulesYet };
+    Kind kind;
+    QByteArray payload;
+    /// Names this version; given back to learn whether there is another.
+    std::optional<QString> etag;
+};
+
+/// What a diagnosis is to probe, or the status that came instead; 0 when nothing came.
+struct DiagnosticTargetsAnswer {
+    int status = 0;
+    std::shared_ptr<const DiagnosticTargets> targets;
 };
 
 /// The one way in which a program talks to the service. Every operation gives its reply as a record, or
@@ -192,11 +232,57 @@ public:
     Task<VoipTokenResponse> registerVoipPusher(QString token, QString bundleId);
     Task<UserDirectoryResponse> searchUsers(QString query, int limit, int offset);
 
-    // DNS protection, bypass and IP information: ProtectionOperations.cpp
+    // DNS protection, usage, bypass and IP information: ProtectionOperations.cpp
+    // Each change of DNS protection is answered with the new state. Days are "2025-03-01".
+    Task<DNSProtectionState> fetchDNSProtection(QString today, std::optional<QString> lang = {});
+    Task<DNSProtectionState> updateDNSProtection(DNSProtectionChange change, std::optional<QString> lang = {});
+    Task<DNSProtectionState> addDNSProtectionException(DNSProtectionExceptionBody exception, QString lang);
+    /// Without a domain, all exceptions go.
+    Task<DNSProtectionState> deleteDNSProtectionException(std::optional<QString> domain, QString today, QString lang);
+    Task<DNSProtectionStatsAck> postDNSProtectionStats(QList<DNSProtectionDay> days);
+    Task<SafariRulesFetch> fetchSafariRules(std::optional<QString> etag);
+    Task<QList<VPNDailyUsage>> fetchVPNDailyUsage(int days);
+    /// The address from which the service is reached at this moment, as the person and as nobody.
+    Task<IPInfoResponse> fetchIPInfo();
+    Task<IPInfoResponse> fetchExitIPInfo();
+    /// Nothing unless the service is sure of a public IPv4 address.
+    Task<std::optional<QString>> fetchPublicIPStrict();
+    Task<BypassCatalog> getBypassCatalog();
+    Task<QList<BypassZone>> getBypassZones();
+    Task<BypassSettings> getBypassSettings();
+    Task<BypassSettings> updateBypassSettings(BypassSettings settings);
+    Task<BypassSettingsSaveResult> saveBypassSettings(BypassSettings settings);
+    /// By an address or a path on the service's host; nothing when there is no picture.
+    Task<std::optional<QByteArray>> fetchBypassSiteIcon(QString path);
 
     // Diagnostics and reports: ReportOperations.cpp
+    /// Never throws APIError.
+    Task<DiagnosticTargetsAnswer> getDiagnosticTargets();
+    Task<DiagnosticsResponse> postDiagnostics(DiagnosticsPayload report);
+    Task<> reportAppLaunched(QString deviceId);
+    Task<AcquisitionResponse> sendAcquisitionServerSide(QString rawToken, QString deviceId);
+    Task<> reportVpnFailure(VpnFailureReport report);
+    // Neither throws APIError. A stage is reported once in a process's life.
+    Task<> reportOnboardingStage(QString stage);
+    Task<> reportTransitionEvent(QString event, QString stage);
 
     // Content, lifecycle and remote configuration: ContentOperations.cpp
+    Task<SDKConfigResponse> fetchSDKConfig();
+    Task<MobileCardsResponse> fetchCards(QString lang);
+    Task<LifecycleScreensResponse> fetchLifecycleScreens(QString lang);
+    Task<LifecycleNextResponse> fetchLifecycleNext(QString trigger, QString lang = {});
+    Task<LifecycleNextResponse> fetchLifecycleDebugParams(QString lang = {});
+    Task<SimpleResponse> lifecyclePushAck(QString deliveryId);
+    Task<SimpleResponse> markLifecycleScreenShown(QString ackKey);
+    Task<NetworkPolicyResponse> fetchNetworkPolicy();
+    Task<PushReminderConfig> fetchPushReminderConfig();
+    Task<AppRatingConfig> fetchAppRatingConfig();
+    Task<CabinetLinksConfig> fetchCabinetLinksConfig();
+    /// The addresses of the service's own VPN servers.
+    Task<QStringList> fetchVpnInfraIPs();
+    Task<VersionGateConfig> versionGate(QString platform);
+    Task<QJsonObject> reserveSpeedTest();
+    Task<QJsonObject> reportSpeedTest(QJsonObject result);
 
 private:
     // Defined in Endpoints.h.
@@ -220,6 +306,7 @@ private:
     /// Sends just this, without the common headers, and throws what the transport throws.
     Task<Response> transmit(Request request, bool freshSession = false);
 
+    Task<> tell(QString path, QJsonObject report);
     template <class Body> Task<AuthResponse> signInWith(QString path, Body body, IdentitySignIn options);
 
     static QString encoded(const QString &value) { return QString::fromLatin1(QUrl::toPercentEncoding(value)); }

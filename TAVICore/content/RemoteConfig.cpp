@@ -5,6 +5,7 @@
 JSON_FIELDS(LegalDocumentsResponse, success, privacyPolicy, termsOfService, licenseAgreement)
 JSON_FIELDS(VersionGateConfig, minVersion, policy, allowDismiss, message, storeUrl, latestVersion, latestVersionDirect,
             latestMinOs, latestMinOsDirect, latestUnavailableTerritories, promptEachEntry)
+JSON_FIELDS(VpnInfraIPsResponse, ips)
 JSON_FIELDS(SDKProviderConfig, enabled, appId, clientToken, displayName)
 JSON_FIELDS(SDKConfig, facebook, tiktok, snapchat)
 JSON_FIELDS(SDKConfigResponse, success, config)

@@ -52,6 +52,12 @@ struct VersionGateConfig {
     void fields(JsonFields &json);
 };
 
+struct VpnInfraIPsResponse {
+    QStringList ips;
+
+    void fields(JsonFields &json);
+};
+
 struct SDKProviderConfig {
     bool enabled = false;
     QString appId;

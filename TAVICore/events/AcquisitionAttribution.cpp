@@ -3,9 +3,18 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/process/Program.h"
 #include "Platform/world/World.h"
+#include "TAVICore/account/Devices.h"
+#include "TAVICore/api/APIClient.h"
 #include "TAVICore/log/AppLogger.h"
 
 static constexpr auto sentKey = "asa_attribution_sent";
+
+AcquisitionAttribution::AcquisitionAttribution()
+    : send([](QString token, QString deviceId) -> Task<> {
+          co_await APIClient::shared().sendAcquisitionServerSide(token, deviceId);
+      })
+{
+}
 
 AcquisitionAttribution &AcquisitionAttribution::shared()
 {
@@ -22,7 +31,7 @@ std::optional<QString> AcquisitionAttribution::rawTokenForRegistration()
 Task<> AcquisitionAttribution::run(QString deviceId)
 {
     const auto token = rawTokenForRegistration();
-    if (!token || !send || Defaults::standard().get(sentKey, false))
+    if (!token || Defaults::standard().get(sentKey, false))
         co_return;
     try {
         co_await send(*token, deviceId);

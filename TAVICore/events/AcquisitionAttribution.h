@@ -5,6 +5,7 @@
 /// Where this installation came from. The desktop has no service that tells; the one who packages the program
 /// for a campaign puts an "AttributionToken" into its settings.
 struct AcquisitionAttribution {
+    AcquisitionAttribution();
     static AcquisitionAttribution &shared();
 
     /// Nothing for an installation without a campaign.
@@ -12,6 +13,6 @@ struct AcquisitionAttribution {
 
     /// Tells the service, once for each installation; tries again at the next start when that fails.
     Task<> run(QString deviceId);
-    /// Brings token and device id to the service, or throws. Set where the API client lives.
+    /// Brings token and device id to the service, or throws.
     std::function<Task<>(QString token, QString deviceId)> send;
 };

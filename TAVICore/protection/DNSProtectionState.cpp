@@ -5,6 +5,8 @@
 JSON_FIELDS(DNSProtectionCountry, code, name)
 JSON_FIELDS(DNSProtectionMode, enabled, chosen)
 JSON_FIELDS(DNSProtectionStatsAck, accepted, skipped)
+JSON_FIELDS(DNSProtectionExceptionBody, domain, ads, trackers, source, today)
+JSON_FIELDS(DNSProtectionExceptionDeleteBody, domain, all, today)
 
 /// The first three are older than the others, which not every service sends well.
 static void takeCount(JsonFields &json, DNSProtectionCounts &counts, DNSProtectionCategory category)

@@ -8,10 +8,16 @@
 #include "TAVICore/api/Replies.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/catalogue/VPNLocation.h"
+#include "TAVICore/connection/Bypass.h"
 #include "TAVICore/connection/VPNConfigResponse.h"
+#include "TAVICore/content/HomeContent.h"
+#include "TAVICore/content/LifecycleScreens.h"
 #include "TAVICore/content/RemoteConfig.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
+#include "TAVICore/diagnosis/Diagnostics.h"
 #include "TAVICore/language/LocalizationManager.h"
+#include "TAVICore/network/IPInfo.h"
+#include "TAVICore/protection/DNSProtectionState.h"
 #include "TAVICore/tests/ServiceTest.h"
 
 namespace {
@@ -72,6 +78,11 @@ TEST_F(OperationsTest, SayWhatTheyWereGiven)
         {sent(api.fetchVPNConfig("New York")), "GET /vpn/config?location=New%20York"},
         {sent(api.fetchVPNEntriesUpdates(3)), "GET /vpn/config/updates?v=0&cur=3"},
         {sent(api.selectVPNLocation({}, "de")), R"(POST /vpn/location {"group":"de"})"},
+        {sent(api.fetchLifecycleNext("app open", "")), "GET /lifecycle-next?trigger=app%20open"},
+        {sent(api.fetchLifecycleNext("a&b", "de")), "GET /lifecycle-next?trigger=a%26b&lang=de"},
+        {sent(api.fetchLifecycleDebugParams("de")), "GET /lifecycle-debug-params?lang=de"},
+        {sent(api.fetchCards("")), "GET /cards?lang="},
+        {sent(api.versionGate("macos")), "GET /config/version-gate?platform=macos"},
     };
     for (const auto &[request, expected] : cases)
         EXPECT_EQ(request, expected);
@@ -206,4 +217,90 @@ TEST_F(OperationsTest, AListOfConfigurationsHasAName)
         EXPECT_EQ(errorOf(api.fetchSubscriptionConfigs(service.url("/list", "api.example")))->kind, kind);
     }
     EXPECT_EQ(errorOf(api.fetchSubscriptionConfigs("no address"))->kind, APIError::InvalidURL);
+}
+
+TEST_F(OperationsTest, ProtectionAndItsPicturesLieOnTheServicesHost)
+{
+    const auto asked = [&](auto call) {
+        errorOf(std::move(call));
+        const auto &request = service.requests.last();
+        return request.url + ' ' + QString::fromUtf8(request.body.value_or(""));
+    };
+    EXPECT_EQ(asked(api.fetchDNSProtection("2025-03-01", "PT_br")),
+              "/api/account/protection?today=2025-03-01&lang=pt ");
+    EXPECT_EQ(asked(api.updateDNSProtection({.today = "d"})), R"(/api/account/protection {"today":"d"})");
+    EXPECT_EQ(asked(api.deleteDNSProtectionException({}, "d", "en")),
+              R"(/api/account/protection/exceptions/delete?lang=en {"all":true,"today":"d"})");
+    EXPECT_EQ(asked(api.deleteDNSProtectionException("a.example", "d", "en")),
+              R"(/api/account/protection/exceptions/delete?lang=en {"domain":"a.example","today":"d"})");
+    EXPECT_EQ(asked(api.fetchBypassSiteIcon("icons/a.png")), "/icons/a.png ");
+
+    const std::tuple<int, const char *, const char *, bool> icons[] = {{200, "IMAGE/png", "x", true},
+                                                                       {200, "text/html", "x", false},
+                                                                       {200, "image/png", "", false},
+                                                                       {404, "", "", false}};
+    for (const auto &[status, type, body, isThere] : icons) {
+        answer = {.status = status, .body = body};
+        answer.headers.set("Content-Type", type);
+        EXPECT_EQ(await(api.fetchBypassSiteIcon("/a.png")).has_value(), isThere) << status << type;
+    }
+    answer = {.status = 500};
+    EXPECT_EQ(errorOf(api.fetchBypassSiteIcon("/a.png"))->httpStatusCode, 500);
+}
+
+TEST_F(OperationsTest, RulesAreFetchedOnlyWhenTheyAreNew)
+{
+    answer = {.body = "rules"};
+    answer.headers.set("ETag", "v1");
+    const auto rules = await(api.fetchSafariRules({}));
+    EXPECT_EQ(rules.payload, "rules");
+    EXPECT_EQ(rules.etag, "v1");
+    answer = {.status = 304};
+    EXPECT_EQ(await(api.fetchSafariRules(rules.etag)).kind, SafariRulesFetch::notModified);
+    EXPECT_EQ(service.requests.last().headers.value("If-None-Match"), "v1");
+    answer = {.status = 404};
+    EXPECT_EQ(await(api.fetchSafariRules("")).kind, SafariRulesFetch::noRulesYet);
+    EXPECT_TRUE(service.requests.last().headers.value("If-None-Match").isNull());
+    answer = {.status = 204};
+    EXPECT_EQ(errorOf(api.fetchSafariRules({}))->kind, APIError::DecodingError);
+}
+
+TEST_F(OperationsTest, OnlyASurePublicAddressIsTrusted)
+{
+    const std::pair<const char *, bool> cases[] = {{R"({"success": true, "ip": "8.8.8.8"})", true},
+                                                   {R"({"success": false, "ip": "8.8.8.8"})", false},
+                                                   {R"({"success": true, "ip": "10.1.2.3"})", false},
+                                                   {R"({"success": true, "ip": "2a00:1450::1"})", false},
+                                                   {R"({"success": true})", false}};
+    for (const auto &[reply, isTrusted] : cases) {
+        answer.body = reply;
+        EXPECT_EQ(await(api.fetchPublicIPStrict()).has_value(), isTrusted) << reply;
+    }
+    EXPECT_EQ(await(api.fetchExitIPInfo()).ip(), "---");
+    EXPECT_TRUE(service.requests.last().headers.value("Authorization").isNull());
+}
+
+TEST_F(OperationsTest, AMissingTargetListSaysWhy)
+{
+    const std::pair<TestAnswer, int> cases[] = {{{.body = "{}"}, 200},
+                                                {{.body = "[]"}, 200},
+                                                {{.status = 503, .body = "{}"}, 503},
+                                                {{.status = 403, .body = R"({"reason": "device_limit"})"}, 0}};
+    for (const auto &[reply, status] : cases) {
+        answer = reply;
+        const auto targets = await(api.getDiagnosticTargets());
+        EXPECT_EQ(targets.status, status);
+        EXPECT_EQ(targets.targets != nullptr, answer.status == 200 && answer.body == "{}");
+    }
+}
+
+TEST_F(OperationsTest, ReportsBotherNobody)
+{
+    answer.status = 500;
+    EXPECT_EQ(sent(api.reportOnboardingStage("")), "nothing");
+    EXPECT_NE(sent(api.reportOnboardingStage("welcome")), "nothing");
+    EXPECT_EQ(sent(api.reportOnboardingStage("welcome")), "nothing");
+    EXPECT_FALSE(errorOf(api.reportTransitionEvent("e", "s")));
+    EXPECT_FALSE(errorOf(api.reportAppLaunched("device")));
+    EXPECT_TRUE(service.requests.last().headers.value("Authorization").isNull());
 }

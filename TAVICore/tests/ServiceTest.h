@@ -18,6 +18,7 @@ protected:
         TrustRoots::shared().add(authority.certificate());
         auto &settings = Program::shared().settings;
         settings["APIBaseURL"] = service.url("/api/mobile", "api.example");
+        settings["APIOrigin"] = service.url("", "api.example");
         settings["APIKeyPins"] = QJsonArray{QString::fromLatin1(publicKeyPin(authority.certificate()))};
         world.network.names["api.example"] = {QHostAddress::LocalHost};
     }
