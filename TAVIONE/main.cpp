@@ -8,6 +8,7 @@
 #include "TAVIONE/shell/MacQuitCoordinator.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 #include "TAVIONE/shell/MenuBarIcon.h"
+#include "TAVIUIKit/theme/Appearance.h"
 
 #include <QApplication>
 #include <QIcon>
@@ -25,6 +26,7 @@ int main(int argc, char **argv)
 
     const World world;
     LocalizationManager::shared();
+    applyAppAppearance(appThemeIsDark());
     MacQuitCoordinator::shared();
     QObject::connect(&Quitting::shared(), &Quitting::decided, &application, [] { QCoreApplication::exit(); });
 

@@ -13,10 +13,7 @@ FocusScope {
     LayoutMirroring.enabled: Qt.application.layoutDirection === Qt.RightToLeft
     LayoutMirroring.childrenInherit: true
 
-    Rectangle {
-        anchors.fill: parent
-        color: Theme.appBackgroundTop
-    }
+    TaviAppBackground { anchors.fill: parent }
     Loader {
         anchors.fill: parent
         focus: true
