@@ -1,8 +1,12 @@
-// Draws screens and sheets of components to pictures, without a display: `./run --look NAME`, with
-// `--light`, `--size 420x720`, `--language ar`; `gallery` draws all sheets in both looks. Not part of the product.
+// Draws windows and sheets of components to pictures, without a display: `./run --look NAME`, with
+// `--light`, `--size 420x720`, `--language ar`; `gallery` draws all in both looks. Not part of the product.
 
+#include "Platform/defaults/Defaults.h"
 #include "Platform/texts/Texts.h"
 #include "Platform/world/World.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/shell/MacQuitCoordinator.h"
+#include "TAVIONE/shell/MacWindowManager.h"
 #include "TAVIUIKit/UIKit.h"
 #include "TAVIUIKit/messages/SystemMessage.h"
 #include "TAVIUIKit/theme/Theme.h"
@@ -38,9 +42,22 @@ QVariantList messages()
                      .showCommunity = true})};
 }
 
-bool draw(const QString &name, bool dark, QSize size)
+bool save(QQuickView &view, const QString &name, QSize size)
 {
-    Theme::setApplicationDark(dark);
+    if (!size.isEmpty())
+        view.resize(size);
+    view.show();
+    // Animations that end get their time to do so.
+    QTimer::singleShot(700, &view, [] { QGuiApplication::exit(); });
+    QGuiApplication::exec();
+    const QString file = QString("%1/%2-%3.png").arg(folder, name, Theme::isApplicationDark() ? "dark" : "light");
+    const bool saved = QDir().mkpath(folder) && view.grabWindow().save(file);
+    qInfo("%s", qPrintable(file));
+    return saved;
+}
+
+bool drawSheet(const QString &name, QSize size)
+{
     QQuickView view;
     installUIKit(*view.engine());
     view.rootContext()->setContextProperty("symbolNames", QDir(":/symbols").entryList());
@@ -49,16 +66,43 @@ bool draw(const QString &name, bool dark, QSize size)
     if (view.status() != QQuickView::Ready)
         return false;
     view.setResizeMode(size.isEmpty() ? QQuickView::SizeViewToRootObject : QQuickView::SizeRootObjectToView);
-    if (!size.isEmpty())
-        view.resize(size);
-    view.show();
-    // Animations that end get their time to do so.
-    QTimer::singleShot(700, &view, [] { QGuiApplication::exit(); });
-    QGuiApplication::exec();
-    const QString file = QString("%1/%2-%3.png").arg(folder, name, dark ? "dark" : "light");
-    const bool saved = QDir().mkpath(folder) && view.grabWindow().save(file);
-    qInfo("%s", qPrintable(file));
+    return save(view, name, size);
+}
+
+const auto windowKinds = QMetaEnum::fromType<MacWindowManager::Kind>();
+
+bool drawWindow(MacWindowManager::Kind kind, QSize size)
+{
+    auto &windows = MacWindowManager::shared();
+    const bool saved = save(windows.show(kind), windowKinds.valueToKey(kind), size);
+    windows.close(kind);
     return saved;
+}
+
+/// What is asked when somebody quits while the VPN is connected.
+bool drawQuitQuestion(QSize size)
+{
+    MacQuitCoordinator::shared();
+    VPNManager::shared().status = {VPNStatus::connected};
+    QEvent quit(QEvent::Quit);
+    QCoreApplication::sendEvent(qApp, &quit);
+    while (!QGuiApplication::modalWindow())
+        QCoreApplication::processEvents();
+    auto &question = static_cast<QQuickView &>(*QGuiApplication::modalWindow());
+    const bool saved = save(question, "QuitQuestion", size);
+    question.close();
+    return saved;
+}
+
+bool draw(const QString &name, bool dark, QSize size)
+{
+    Theme::choose(dark ? "dark" : "light");
+    if (name == "Panel")
+        return save(MacWindowManager::shared().panel(), name, size);
+    if (name == "QuitQuestion")
+        return drawQuitQuestion(size);
+    const int kind = windowKinds.keyToValue(name.toLatin1().constData());
+    return kind < 0 ? drawSheet(name, size) : drawWindow(MacWindowManager::Kind(kind), size);
 }
 
 } // namespace
@@ -68,10 +112,11 @@ int main(int argc, char **argv)
     qputenv("QT_QPA_PLATFORM", "offscreen");
     qputenv("QT_QUICK_BACKEND", "software");
     const QGuiApplication application(argc, argv);
-    const World world;
+    World world;
+    world.provide<DefaultsSuites>(std::make_shared<DefaultsSuites>(DefaultsSuites::InMemory));
 
     QCommandLineParser parser;
-    parser.addPositionalArgument("names", "sheets to draw, or \"gallery\" for all");
+    parser.addPositionalArgument("names", "windows and sheets to draw, or \"gallery\" for all");
     parser.addOptions({{"light", "in the light look"},
                        {"size", "of the picture", "WIDTHxHEIGHT"},
                        {"language", "of the texts, and its direction", "CODE"}});
@@ -83,7 +128,9 @@ int main(int argc, char **argv)
     QStringList names = parser.positionalArguments();
     const bool all = names.isEmpty() || names.contains("gallery");
     if (all) {
-        names.clear();
+        names = {"Panel", "QuitQuestion"};
+        for (int i = 0; i < windowKinds.keyCount(); ++i)
+            names << windowKinds.key(i);
         for (const auto &sheet : QDir(":/sheets").entryList())
             if (sheet != "Ground.qml")
                 names << sheet.chopped(4);
