@@ -19,4 +19,5 @@ FocusScope {
         focus: true
         Component.onCompleted: setSource(root.page + ".qml", root.properties)
     }
+    MacFeedbackModifier {}
 }
