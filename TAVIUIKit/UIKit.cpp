@@ -12,7 +12,6 @@
 
 #include <QFont>
 #include <QGuiApplication>
-#include <QQmlEngine>
 
 void installUIKit(QQmlEngine &engine)
 {
@@ -23,11 +22,7 @@ void installUIKit(QQmlEngine &engine)
         qmlRegisterType<RemoteImage>("TAVIUIKit", 1, 0, "RemoteImage");
         qmlRegisterType<MeteorShowerView>("TAVIUIKit", 1, 0, "MeteorShowerView");
         qmlRegisterTypesAndRevisions<SystemMessage>("TAVIUIKit", 1);
-        qmlRegisterSingletonType<MacFeedbackCenter>(
-            "TAVIUIKit", 1, 0, "MacFeedbackCenter", [](QQmlEngine *, QJSEngine *) {
-                QJSEngine::setObjectOwnership(&MacFeedbackCenter::shared(), QJSEngine::CppOwnership);
-                return &MacFeedbackCenter::shared();
-            });
+        offerToMarkup<MacFeedbackCenter>("TAVIUIKit", "MacFeedbackCenter");
         QFont font("Inter");
         font.setPixelSize(13);
         font.setHintingPreference(QFont::PreferNoHinting);

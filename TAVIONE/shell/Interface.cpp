@@ -2,6 +2,7 @@
 
 #include "Platform/texts/Texts.h"
 #include "Platform/world/World.h"
+#include "TAVIONE/messages/MacBottomSheetHost.h"
 #include "TAVIONE/popover/MenuBarPopoverModel.h"
 #include "TAVIUIKit/UIKit.h"
 
@@ -17,6 +18,7 @@ void layOutFor(const QString &language)
 void registerModels()
 {
     qmlRegisterType<MenuBarPopoverModel>("TAVIONE", 1, 0, "MenuBarPopoverModel");
+    offerToMarkup<MacBottomSheetHost>("TAVIONE", "MacBottomSheetHost");
 }
 
 } // namespace

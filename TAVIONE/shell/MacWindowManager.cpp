@@ -57,10 +57,25 @@ Entry entryFor(MacWindowManager::Kind kind)
     Q_UNREACHABLE();
 }
 
-void fill(QQuickView &view, const QString &page, const QVariantMap &properties = {})
+/// From the lowest up.
+QStringList layersOver(MacWindowManager::Kind kind)
+{
+    switch (kind) {
+    case MacWindowManager::Main:
+    case MacWindowManager::Auth:
+    case MacWindowManager::ServerPicker:
+        return {"notices", "feedback"};
+    case MacWindowManager::Settings:
+        return {"feedback", "notices"};
+    default:
+        return {"feedback"};
+    }
+}
+
+void fill(QQuickView &view, const QString &page, const QStringList &layers, const QVariantMap &properties = {})
 {
     view.setResizeMode(QQuickView::SizeRootObjectToView);
-    view.setInitialProperties({{"page", page}, {"properties", properties}});
+    view.setInitialProperties({{"page", page}, {"layers", layers}, {"properties", properties}});
     view.setSource(QUrl("qrc:/qml/TAVIONE/WindowRoot.qml"));
 }
 
@@ -86,7 +101,7 @@ DesktopWindow &MacWindowManager::show(Kind kind)
     if (!window) {
         const auto [page, form] = entryFor(kind);
         window = std::make_unique<DesktopWindow>(Interface::shared(), form);
-        fill(*window, page);
+        fill(*window, page, layersOver(kind));
         connect(window.get(), &DesktopWindow::closed, this, [this, kind] { close(kind); });
         if (kind == Main)
             Telemetry::screen("vpn");
@@ -127,7 +142,7 @@ PanelWindow &MacWindowManager::panel()
         panel_ = std::make_unique<PanelWindow>(Interface::shared());
         panel_->setTitle("TAVIONE");
         panel_->resize(320, 480);
-        fill(*panel_, "MenuBarPopoverView", {{"inPanel", true}});
+        fill(*panel_, "MenuBarPopoverView", {"feedback", "notices"}, {{"inPanel", true}});
     }
     return *panel_;
 }

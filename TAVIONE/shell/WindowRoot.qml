@@ -8,6 +8,8 @@ FocusScope {
     /// The page's type in this module.
     required property string page
     property var properties: ({})
+    /// What lies over the page when there is need: "feedback", "notices". Each covers those before it.
+    property var layers: []
 
     focus: true
     LayoutMirroring.enabled: Qt.application.layoutDirection === Qt.RightToLeft
@@ -19,5 +21,16 @@ FocusScope {
         focus: true
         Component.onCompleted: setSource(root.page + ".qml", root.properties)
     }
-    MacFeedbackModifier {}
+
+    Component { id: feedback; MacFeedbackModifier {} }
+    Component { id: notices; MacNoticeSheetModifier {} }
+    Repeater {
+        model: root.layers
+        Loader {
+            required property string modelData
+            required property int index
+            sourceComponent: ({ feedback, notices })[modelData]
+            onLoaded: item.z = index + 1
+        }
+    }
 }

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "TAVIONE/messages/LifecyclePresentation.h"
+
+#include <QObject>
+
+/// The screen of the service that lies over the windows with a `MacNoticeSheetModifier`, if there is one.
+class MacBottomSheetHost : public QObject {
+    Q_OBJECT
+    Q_PROPERTY(bool presents READ presents NOTIFY changed)
+
+public:
+    static MacBottomSheetHost &shared();
+
+    void present(std::optional<LifecyclePresentation> presentation);
+    const std::optional<LifecyclePresentation> &presentation() const { return presentation_; }
+    bool presents() const { return presentation_.has_value(); }
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    std::optional<LifecyclePresentation> presentation_;
+};
