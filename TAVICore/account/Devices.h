@@ -23,7 +23,7 @@ struct UserDevicesResponse {
     void fields(JsonFields &json);
 };
 
-/// What the application says of this installation when it registers for push messages.
+/// What the service is told of this installation when it signs in or registers for push messages.
 struct DeviceRegistrationInfo {
     QString platform;
     std::optional<QString> appId;

@@ -2,7 +2,6 @@
 
 #include "Platform/json/Json.h"
 
-JSON_FIELDS(SignInDevice, platform, appVersion, deviceModel, osVersion, deviceId, appId)
 JSON_FIELDS(AppleFullName, givenName, familyName)
 JSON_FIELDS(LoginRequest, email, password)
 JSON_FIELDS(RegisterRequest, email, password, name)
@@ -25,19 +24,19 @@ const QStringList &textsOf(EmailCodeIntent)
 
 void GoogleAuthRequest::fields(JsonFields &json)
 {
-    SignInDevice::fields(json);
+    DeviceRegistrationInfo::fields(json);
     json(NAMED(idToken, confirmMerge));
 }
 
 void AppleAuthRequest::fields(JsonFields &json)
 {
-    SignInDevice::fields(json);
+    DeviceRegistrationInfo::fields(json);
     json(NAMED(identityToken, fullName, email, authorizationCode, confirmMerge));
 }
 
 void DeviceAuthRequest::fields(JsonFields &json)
 {
-    SignInDevice::fields(json);
+    DeviceRegistrationInfo::fields(json);
     json(NAMED(deviceName, existingUserId, attributionToken));
 }
 

@@ -1,22 +1,11 @@
 #pragma once
 
+#include "TAVICore/account/Devices.h"
 #include "TAVICore/account/UserProfile.h"
 
 // What the ways to sign in send and get.
 
-/// What the service is told of the device that signs in.
-struct SignInDevice {
-    QString platform;
-    std::optional<QString> appVersion;
-    std::optional<QString> deviceModel;
-    std::optional<QString> osVersion;
-    std::optional<QString> deviceId;
-    std::optional<QString> appId;
-
-    void fields(JsonFields &json);
-};
-
-struct GoogleAuthRequest : SignInDevice {
+struct GoogleAuthRequest : DeviceRegistrationInfo {
     QString idToken;
     /// The person's answer when two accounts would become one; absent when nobody asked.
     std::optional<bool> confirmMerge;
@@ -31,7 +20,7 @@ struct AppleFullName {
     void fields(JsonFields &json);
 };
 
-struct AppleAuthRequest : SignInDevice {
+struct AppleAuthRequest : DeviceRegistrationInfo {
     QString identityToken;
     std::optional<AppleFullName> fullName;
     std::optional<QString> email;
@@ -42,7 +31,7 @@ struct AppleAuthRequest : SignInDevice {
 };
 
 /// The silent sign-in of a device as itself.
-struct DeviceAuthRequest : SignInDevice {
+struct DeviceAuthRequest : DeviceRegistrationInfo {
     QString deviceName;
     /// The account that was last signed in here.
     std::optional<qint64> existingUserId;

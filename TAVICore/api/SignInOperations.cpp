@@ -12,15 +12,15 @@ static constexpr auto platform = "macos";
 /// A refusal answers what the person entered, and says nothing of the token.
 static const APIOptions credentials{.signsIn = true};
 
-static SignInDevice thisDevice()
+static DeviceRegistrationInfo thisDevice()
 {
     const auto &program = Program::shared();
     return {.platform = platform,
+            .appId = program.identifier,
             .appVersion = program.version,
             .deviceModel = program.machineModel,
             .osVersion = program.osVersion,
-            .deviceId = SharedAuthKeychain::getOrCreateDeviceId(),
-            .appId = program.identifier};
+            .deviceId = SharedAuthKeychain::getOrCreateDeviceId()};
 }
 
 template <class Body> Task<AuthResponse> APIClient::signInWith(QString path, Body body, IdentitySignIn options)
