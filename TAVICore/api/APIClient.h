@@ -21,6 +21,7 @@ struct BypassSettings;
 struct BypassSettingsSaveResult;
 struct BypassZone;
 struct CabinetLinksConfig;
+struct ConfigOwnerSubscriptionResponse;
 struct DNSProtectionChange;
 struct DNSProtectionDay;
 struct DNSProtectionExceptionBody;
@@ -177,6 +178,7 @@ public:
     // Lists of configurations, the service's and others': SubscriptionOperations.cpp
     Task<SubscriptionConfigs> fetchSubscriptionConfigsWithName(QString url);
     Task<QStringList> fetchSubscriptionConfigs(QString url);
+    Task<ConfigOwnerSubscriptionResponse> fetchSubscriptionByConfigToken(QString configToken);
 
     // Sign-in, linked identities and account merge: SignInOperations.cpp
     Task<AuthResponse> authWithGoogle(QString idToken, IdentitySignIn options);

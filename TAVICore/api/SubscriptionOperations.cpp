@@ -1,6 +1,7 @@
 #include "TAVICore/api/Endpoints.h"
 #include "TAVICore/brand/BrandInfo.h"
 #include "TAVICore/log/AppLogger.h"
+#include "TAVICore/usage/Usage.h"
 
 #include <QTextBoundaryFinder>
 
@@ -90,4 +91,10 @@ Task<SubscriptionConfigs> APIClient::fetchSubscriptionConfigsWithName(QString ur
 Task<QStringList> APIClient::fetchSubscriptionConfigs(QString url)
 {
     co_return (co_await fetchSubscriptionConfigsWithName(url)).configs;
+}
+
+Task<ConfigOwnerSubscriptionResponse> APIClient::fetchSubscriptionByConfigToken(QString configToken)
+{
+    return post<ConfigOwnerSubscriptionResponse>("/subscription/by-config-token",
+                                                 AuthByConfigTokenRequest{configToken});
 }

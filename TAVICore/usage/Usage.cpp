@@ -4,6 +4,8 @@
 
 JSON_FIELDS(VPNUsageStats, success, totalTimeSeconds, todayTimeSeconds, totalVolumeBytes, todayVolumeBytes,
             bytesReceived, bytesSent, totalConnections, lastConnectedAt, periodStart, periodEnd)
+JSON_FIELDS(ConfigOwnerSubscriptionResponse, ownerEmail, totalTimeSeconds, todayTimeSeconds, totalVolumeBytes,
+            todayVolumeBytes)
 JSON_FIELDS(VPNDailyUsage, date, rxBytes, txBytes, totalBytes, vpnSeconds)
 JSON_FIELDS(VPNDailyUsageResponse, series)
 

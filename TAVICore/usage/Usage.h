@@ -25,6 +25,17 @@ struct VPNUsageStats {
     void fields(JsonFields &json);
 };
 
+/// How much the owner of a configuration token has used it.
+struct ConfigOwnerSubscriptionResponse {
+    std::optional<QString> ownerEmail;
+    std::optional<qint64> totalTimeSeconds;
+    std::optional<qint64> todayTimeSeconds;
+    std::optional<QString> totalVolumeBytes;
+    std::optional<QString> todayVolumeBytes;
+
+    void fields(JsonFields &json);
+};
+
 struct VPNDailyUsage {
     QString date;
     qint64 rxBytes = 0;
