@@ -22,6 +22,17 @@ namespace {
 
 constexpr auto folder = "build/look";
 
+/// Animations that end get this time to do so, in milliseconds.
+int patience = 700;
+/// Whether some markup has a fault that doesn't keep it from being drawn.
+bool complained = false;
+
+void noteComplaints(QtMsgType, const QMessageLogContext &, const QString &line)
+{
+    complained |= line.startsWith("qrc:/");
+    std::fprintf(stderr, "%s\n", qPrintable(line));
+}
+
 QVariantList messages()
 {
     const auto message = [](const SystemMessage &message) { return QVariant::fromValue(message); };
@@ -47,8 +58,7 @@ bool save(QQuickView &view, const QString &name, QSize size)
     if (!size.isEmpty())
         view.resize(size);
     view.show();
-    // Animations that end get their time to do so.
-    QTimer::singleShot(700, &view, [] { QGuiApplication::exit(); });
+    QTimer::singleShot(patience, &view, [] { QGuiApplication::exit(); });
     QGuiApplication::exec();
     const QString file = QString("%1/%2-%3.png").arg(folder, name, Theme::isApplicationDark() ? "dark" : "light");
     const bool saved = QDir().mkpath(folder) && view.grabWindow().save(file);
@@ -111,6 +121,7 @@ int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     qputenv("QT_QUICK_BACKEND", "software");
+    qInstallMessageHandler(noteComplaints);
     const QGuiApplication application(argc, argv);
     World world;
     world.provide<DefaultsSuites>(std::make_shared<DefaultsSuites>(DefaultsSuites::InMemory));
@@ -119,7 +130,8 @@ int main(int argc, char **argv)
     parser.addPositionalArgument("names", "windows and sheets to draw, or \"gallery\" for all");
     parser.addOptions({{"light", "in the light look"},
                        {"size", "of the picture", "WIDTHxHEIGHT"},
-                       {"language", "of the texts, and its direction", "CODE"}});
+                       {"language", "of the texts, and its direction", "CODE"},
+                       {"quick", "without waiting for animations to end"}});
     parser.addHelpOption();
     parser.process(application);
 
@@ -139,6 +151,8 @@ int main(int argc, char **argv)
         Texts::shared().language = parser.value("language");
         QGuiApplication::setLayoutDirection(QLocale(parser.value("language")).textDirection());
     }
+    if (parser.isSet("quick"))
+        patience = 50;
     bool good = true;
     for (const auto &name : names) {
         if (all || !parser.isSet("light"))
@@ -146,5 +160,5 @@ int main(int argc, char **argv)
         if (all || parser.isSet("light"))
             good &= draw(name, false, picture);
     }
-    return good ? 0 : 1;
+    return good && !complained ? 0 : 1;
 }

@@ -44,10 +44,23 @@ Ground {
                 }
             }
         }
+        ActionButton {
+            Layout.fillWidth: true
+            text: "The one thing this screen is about"
+            kind: ActionButton.Prominent
+            size: 48
+            tint: Theme.successAccent
+            tintEnd: Qt.rgba(0.1, 0.7, 0.4, 1)
+        }
         RowLayout {
             spacing: 8
             IconButton { text: "Settings"; symbol: "gear" }
-            IconButton { text: "Help"; symbol: "questionmark.circle"; focus: true }
+            IconButton {
+                id: focused
+                text: "Help"
+                symbol: "questionmark.circle"
+                Timer { running: true; interval: 100; onTriggered: focused.forceActiveFocus(Qt.TabFocusReason) }
+            }
             IconButton { text: "Close"; symbol: "xmark.circle.fill"; size: 22; color: Qt.alpha(Theme.primaryText, 0.55); plate: Qt.alpha(Theme.primaryText, 0.12) }
             IconButton { text: "Send"; symbol: "paperplane.fill"; color: "white"; fill: Theme.accentFill; size: 16 }
             IconButton { text: "Send"; symbol: "paperplane.fill"; busy: true; color: "white"; fill: Theme.accentFill; size: 16 }

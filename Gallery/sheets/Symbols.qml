@@ -3,14 +3,14 @@ import QtQuick.Layouts
 import TAVIUIKit
 
 Ground {
-    width: 892
+    width: 804
 
     Flow {
         Layout.fillWidth: true
         spacing: 8
 
         Repeater {
-            model: symbolNames
+            model: symbolNames.filter(name => name !== "glow")
             Card {
                 required property string modelData
                 width: 100

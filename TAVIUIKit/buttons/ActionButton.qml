@@ -10,13 +10,15 @@ T.Button {
 
     property int kind: ActionButton.Bordered
     property color tint: Theme.accentFill
+    /// Where a prominent button blends to, along the line.
+    property color tintEnd: tint
     property string symbol
     property bool busy: false
     /// 26 beside texts, 32 in forms, 44 for the one thing a screen is about.
     property real size: 32
     property bool capsule: false
 
-    readonly property color ink: kind === ActionButton.Prominent ? Theme.inkOn(tint)
+    property color ink: kind === ActionButton.Prominent ? Theme.inkOn(tint)
         : kind === ActionButton.Bordered ? Theme.primaryText : tint
 
     implicitWidth: implicitContentWidth + leftPadding + rightPadding
@@ -75,6 +77,17 @@ T.Button {
         border.width: button.kind === ActionButton.Bordered ? 1 : 0
         border.color: Theme.dark ? "#1affffff" : "#1f282e3c"
 
+        // Drawn without a graphics card a blend has rough edges: the plain button below smooths them.
+        Rectangle {
+            anchors.fill: parent
+            radius: parent.radius + 1
+            visible: button.kind === ActionButton.Prominent && button.tintEnd !== button.tint
+            gradient: Gradient {
+                orientation: Gradient.Horizontal
+                GradientStop { position: button.mirrored ? 1 : 0; color: button.tint }
+                GradientStop { position: button.mirrored ? 0 : 1; color: button.tintEnd }
+            }
+        }
         Rectangle {
             anchors.fill: parent
             radius: parent.radius

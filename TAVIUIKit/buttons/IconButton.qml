@@ -13,6 +13,8 @@ T.Button {
     /// The disc below the symbol; none by default.
     property color fill: "transparent"
     property bool busy: false
+    /// Shown while the pointer rests on it.
+    property alias help: help.text
 
     implicitWidth: Math.max(28, Math.round(size * 1.9))
     implicitHeight: implicitWidth
@@ -49,4 +51,5 @@ T.Button {
         }
         FocusRing { control: button }
     }
+    HoverHelp { id: help }
 }

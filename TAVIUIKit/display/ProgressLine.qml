@@ -21,11 +21,7 @@ Rectangle {
         height: line.height
         radius: line.radius
         visible: width >= height
-        gradient: Gradient {
-            orientation: Gradient.Horizontal
-            GradientStop { position: line.LayoutMirroring.enabled ? 1 : 0; color: Qt.alpha(line.tint, 0.7) }
-            GradientStop { position: line.LayoutMirroring.enabled ? 0 : 1; color: line.tint }
-        }
+        color: line.tint
         Behavior on width {
             enabled: Motion.allowed
             NumberAnimation { duration: 250; easing.type: Easing.InOutQuad }

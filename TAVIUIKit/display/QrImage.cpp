@@ -37,11 +37,12 @@ void QrImage::paint(QPainter *painter)
     const double side = std::min(width(), height());
     QRectF square(0, 0, side, side);
     square.moveCenter(boundingRect().center());
-    if (!isValid()) {
-        painter->fillRect(square, QColor(128, 128, 128, 51));
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->setPen(Qt::NoPen);
+    painter->setBrush(isValid() ? QColor(Qt::white) : QColor(128, 128, 128, 51));
+    painter->drawRoundedRect(square, side / 20, side / 20);
+    if (!isValid())
         return;
-    }
-    painter->fillRect(square, Qt::white);
     // Whole pixels for every module, so that all are of one size.
     const double ratio = window()->effectiveDevicePixelRatio();
     const double module = std::max(std::floor(side * ratio / code_.width()), 1.0) / ratio;

@@ -58,6 +58,8 @@ Rectangle {
                     field.submitted()
             }
             onTextChanged: field.edited(text)
+
+            EditMenu {}
         }
     }
     Label {

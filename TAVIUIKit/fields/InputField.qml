@@ -79,6 +79,7 @@ T.TextField {
             : field.activeFocus ? Theme.accentFill : Theme.dark ? "#24ffffff" : "#33282e3c"
         opacity: field.enabled ? 1 : 0.5
     }
+    EditMenu {}
     Label {
         anchors { fill: parent; leftMargin: field.before; rightMargin: field.after }
         visible: !field.text && !field.preeditText

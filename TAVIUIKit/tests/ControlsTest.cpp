@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QTest>
+
 TEST(Controls, KeyboardAloneReachesAndOperatesEach)
 {
     Scene scene(R"(
@@ -108,4 +110,22 @@ TEST(Controls, AFieldKeepsWhatIsTypedAndWhere)
         scene.press(key);
     EXPECT_EQ(scene.value("code"), "4092");
     EXPECT_EQ(code->property("cursorPosition"), 3);
+}
+
+TEST(Controls, AFieldHasAMenuThatKeepsTheSelection)
+{
+    Scene scene(R"(Item { InputField { objectName: "field"; focus: true; value: "one two" } })");
+    auto *field = scene.item("field");
+    const auto choose = [&](int entry) {
+        QTest::mouseClick(&scene.view(), Qt::RightButton, {}, QPoint(20, 15));
+        for (int i = 0; i < entry; ++i)
+            scene.press(Qt::Key_Down);
+        scene.press(Qt::Key_Return);
+        QTest::qWait(50);
+    };
+    choose(4);
+    EXPECT_EQ(field->property("selectedText"), "one two");
+    choose(1);
+    EXPECT_EQ(field->property("text"), "");
+    EXPECT_TRUE(field->hasActiveFocus());
 }

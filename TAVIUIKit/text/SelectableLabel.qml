@@ -16,4 +16,6 @@ TextEdit {
     selectedTextColor: "white"
     font.family: monospaced ? "JetBrains Mono" : Qt.application.font.family
     font.pixelSize: 13
+
+    EditMenu {}
 }

@@ -1,0 +1,33 @@
+import QtQuick
+import QtQuick.Templates as T
+import TAVIUIKit
+
+/// A few words that show when the pointer rests on a control.
+T.ToolTip {
+    id: help
+
+    visible: text && parent.hovered && !parent.down
+    delay: 700
+    x: Math.round((parent.width - width) / 2)
+    y: parent.height + 6
+    margins: 6
+    leftPadding: 9
+    rightPadding: 9
+    topPadding: 5
+    bottomPadding: 6
+    implicitWidth: implicitContentWidth + leftPadding + rightPadding
+    implicitHeight: implicitContentHeight + topPadding + bottomPadding
+
+    contentItem: Label {
+        text: help.text
+        style: Label.Caption
+    }
+    background: Rectangle {
+        radius: 7
+        color: Theme.raisedFill
+        border.color: Theme.dark ? "#24ffffff" : "#1f282e3c"
+        Shadow { blur: 10; offset: 3 }
+    }
+    enter: Transition { NumberAnimation { property: "opacity"; from: 0; to: 1; duration: 120 } }
+    exit: Transition { NumberAnimation { property: "opacity"; to: 0; duration: 80 } }
+}

@@ -1,0 +1,78 @@
+import QtQuick
+import QtQuick.Templates as T
+import TAVIUIKit
+
+/// Gives the field that it stands in a menu under the right mouse button.
+MouseArea {
+    id: area
+
+    readonly property Item field: parent
+
+    anchors.fill: parent
+    acceptedButtons: Qt.RightButton
+    cursorShape: Qt.IBeamCursor
+    onClicked: factory.createObject(area).popup()
+
+    component Entry: T.MenuItem {
+        implicitHeight: enabled ? 28 : 0
+        visible: enabled
+        contentItem: Label {
+            leftPadding: 9
+            rightPadding: 9
+            text: parent.text
+            color: parent.highlighted ? "white" : Theme.primaryText
+            verticalAlignment: Text.AlignVCenter
+        }
+        background: Rectangle {
+            radius: 6
+            color: parent.highlighted ? Theme.accentFill : "transparent"
+        }
+    }
+    Component {
+        id: factory
+        T.Menu {
+            id: menu
+
+            padding: 5
+            implicitWidth: 180
+            implicitHeight: implicitContentHeight + topPadding + bottomPadding
+            onClosed: {
+                area.field.forceActiveFocus(Qt.PopupFocusReason)
+                destroy()
+            }
+
+            Entry {
+                text: localized("edit_cut")
+                enabled: area.field.selectedText && !area.field.readOnly && !area.field.echoMode
+                onTriggered: area.field.cut()
+            }
+            Entry {
+                text: localized("copy")
+                enabled: area.field.selectedText && !area.field.echoMode
+                onTriggered: area.field.copy()
+            }
+            Entry {
+                text: localized("edit_paste")
+                enabled: area.field.canPaste
+                onTriggered: area.field.paste()
+            }
+            Entry {
+                text: localized("edit_select_all")
+                enabled: area.field.length
+                onTriggered: area.field.selectAll()
+            }
+            contentItem: ListView {
+                implicitHeight: contentHeight
+                model: menu.contentModel
+                currentIndex: menu.currentIndex
+                interactive: false
+            }
+            background: Rectangle {
+                radius: 10
+                color: Theme.raisedFill
+                border.color: Theme.dark ? "#24ffffff" : "#1f282e3c"
+                Shadow { offset: 5 }
+            }
+        }
+    }
+}
