@@ -30,8 +30,7 @@ void DevService::addAccount()
 
     operations_.on("POST /auth/link/generate", [this](const Call &call) {
         accounts.signedIn(call);
-        const auto end = QDateTime::fromMSecsSinceEpoch(qint64(Clock::shared().now() * 1000) + 300'000, Qt::UTC);
-        return AuthDeeplinkResponse{true, origin() + "/dev/cabinet", end.toString(Qt::ISODate)};
+        return AuthDeeplinkResponse{true, origin() + "/dev/cabinet", (Operations::now() + 300s).toString(Qt::ISODate)};
     });
     operations_.on("GET /dev/cabinet", [](const Call &) {
         TestAnswer page{.body = "<h1>My account</h1><p>The service's own pages would be here.</p>"};

@@ -6,16 +6,6 @@ const Accounts::Identity Accounts::email{&APIUserProfile::hasEmailAuth, &APIUser
 const Accounts::Identity Accounts::google{&APIUserProfile::hasGoogle, &APIUserProfile::googleEmail};
 const Accounts::Identity Accounts::apple{&APIUserProfile::hasApple, &APIUserProfile::appleEmail};
 
-static double now()
-{
-    return Clock::shared().now();
-}
-
-static QDateTime today()
-{
-    return QDateTime::fromMSecsSinceEpoch(qint64(now() * 1000), Qt::UTC);
-}
-
 Accounts::Account *Accounts::current(const Call &call)
 {
     return isOpen(call.token()) ? &accounts_.at(sessions_.at(call.token()).account) : nullptr;
@@ -36,7 +26,7 @@ Accounts::Account &Accounts::create()
     account.profile = {.id = id,
                        .email = email,
                        .emailIsPlaceholder = true,
-                       .createdAt = today(),
+                       .createdAt = Operations::now(),
                        .registrationType = "device",
                        .hasGoogle = false,
                        .hasApple = false,
@@ -165,7 +155,7 @@ APIDeviceInfo &Accounts::device(const Call &call)
     auto &info = devices_[call.deviceId()].info;
     if (info.id.isEmpty())
         info = {.id = QString::number(++lastId_), .name = "Linux", .type = "desktop"};
-    info.lastActive = today().toString(Qt::ISODate);
+    info.lastActive = Operations::now().toString(Qt::ISODate);
     if (const auto name = call.text("deviceName"); !name.isEmpty())
         info.name = name;
     for (const auto &[key, field] : {std::pair("platform", &info.platform), std::pair("osVersion", &info.osVersion),
@@ -209,18 +199,18 @@ QString Accounts::successorOf(const QString &token)
 
 bool Accounts::isAgeing(const QString &token) const
 {
-    return isOpen(token) && sessions_.at(token).end - now() < tokenLifetime.count() / 2;
+    return isOpen(token) && sessions_.at(token).end < Operations::now() + tokenLifetime / 2;
 }
 
 QString Accounts::open(const QString &device, qint64 account)
 {
     const auto token = QUuid::createUuid().toString(QUuid::Id128);
-    sessions_[token] = {.device = device, .account = account, .end = now() + tokenLifetime.count()};
+    sessions_[token] = {.device = device, .account = account, .end = Operations::now() + tokenLifetime};
     return token;
 }
 
 bool Accounts::isOpen(const QString &token) const
 {
     const auto session = sessions_.find(token);
-    return session != sessions_.end() && session->second.end > now();
+    return session != sessions_.end() && session->second.end > Operations::now();
 }

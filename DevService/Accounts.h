@@ -28,7 +28,7 @@ public:
     };
     static const Identity email, google, apple;
 
-    static constexpr Seconds tokenLifetime = 24h;
+    static constexpr auto tokenLifetime = 24h;
     static constexpr int deviceLimit = 5;
 
     /// The account that asks, by its token, or none.
@@ -72,7 +72,7 @@ private:
     struct Session {
         QString device;
         qint64 account = 0;
-        double end = 0;
+        QDateTime end;
         QString successor;
     };
     Account &create();

@@ -26,7 +26,7 @@ DevService::DevService()
     for (const auto &host : hosts) {
         auto &server = servers_.emplace_back(std::make_unique<TestServer>(identity, options));
         server->answer = [=, this](const Request &request) { return answer(host, request); };
-        options = {.address = "127.0.0.2", .port = server->port()};
+        options = {.address = hosts.last(), .port = server->port()};
     }
     becomeTheBrandsService();
 
@@ -60,7 +60,7 @@ int DevService::asked(const QString &path) const
 {
     int count = 0;
     for (const auto &server : servers_) {
-        count += std::ranges::count(server->requests, Operations::base + path,
+        count += std::ranges::count(server->requests, Operations::whole(path),
                                     [](const Request &request) { return request.url.section('?', 0, 0); });
     }
     return count;
@@ -70,7 +70,7 @@ TestAnswer DevService::answer(const QString &host, const Request &request)
 {
     const auto trouble = std::ranges::find_if(troubles, [&](const Trouble &trouble) {
         return (trouble.host.isEmpty() || trouble.host == host)
-            && (trouble.path.isEmpty() || request.url.startsWith(Operations::base + trouble.path));
+            && (trouble.path.isEmpty() || request.url.startsWith(Operations::whole(trouble.path)));
     });
     if (trouble == troubles.end() || request.url == "/dev/trouble")
         return perform(request);
@@ -89,7 +89,7 @@ TestAnswer DevService::perform(const Request &request)
 {
     auto answer = operations_.perform(request);
     const auto token = Call{.request = request}.token();
-    if (answer.status == 200 && accounts.isAgeing(token) && !request.url.startsWith("/api/mobile/auth/"))
+    if (answer.status == 200 && accounts.isAgeing(token) && !request.url.startsWith(Operations::whole("/auth/")))
         answer.headers.set("X-New-Token", accounts.successorOf(token));
     return answer;
 }

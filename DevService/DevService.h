@@ -6,7 +6,7 @@
 
 /// Something that goes wrong until it is taken back.
 struct Trouble {
-    /// One of the hosts, and the beginning of a path below the API's base; empty for all.
+    /// One of the hosts, and the beginning of a path as in Operations; empty for all.
     QString host;
     QString path;
     /// Never answers.
@@ -38,11 +38,17 @@ public:
     /// The main host, and the one to fall back on.
     static inline const QStringList hosts = {"localhost", "127.0.0.2"};
 
+    struct EmailCode {
+        QString digits;
+        QDateTime sent;
+        int attemptsLeft = 0;
+    };
+
     DevService();
 
     /// "https://localhost:40123"
     QString origin() const { return servers_.front()->url(""); }
-    /// How often a path below the API's base was asked for.
+    /// How often a path was asked for.
     int asked(const QString &path) const;
 
     const TestAuthority authority{"DevService"};
@@ -51,12 +57,7 @@ public:
     const QJsonObject content;
     Catalogue catalogue;
     Accounts accounts;
-    struct EmailCode {
-        QString digits;
-        double sent = 0;
-        int attemptsLeft = 0;
-    };
-    /// By address, in lower case. Nothing is mailed: the program shows them on its terminal.
+    /// By address, in lower case. Nothing is mailed: they are shown on the terminal.
     QMap<QString, EmailCode> emailCodes;
     QList<Trouble> troubles;
 
@@ -67,7 +68,7 @@ private:
         QString shortCode;
         /// The configToken of the one that shows it.
         QString account;
-        double end = 0;
+        QDateTime end;
     };
 
     void becomeTheBrandsService() const;

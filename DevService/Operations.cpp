@@ -20,11 +20,14 @@ QString Call::deviceId() const
     return id.isEmpty() ? request.headers.value("X-Device-Id") : id;
 }
 
-QString Operations::whole(const QString &verbAndPath)
+QDateTime Operations::now()
 {
-    const auto path = verbAndPath.section(' ', 1);
-    const bool isWhole = path.startsWith("/api") || path.startsWith("/dev/");
-    return isWhole ? verbAndPath : verbAndPath.section(' ', 0, 0) + ' ' + base + path;
+    return QDateTime::fromSecsSinceEpoch(qint64(Clock::shared().now()), Qt::UTC);
+}
+
+QString Operations::whole(const QString &path)
+{
+    return path.startsWith("/api") || path.startsWith("/dev/") ? path : base + path;
 }
 
 TestAnswer Operations::perform(const Request &request) const

@@ -37,21 +37,24 @@ struct Call {
 class Operations {
 public:
     static constexpr auto base = "/api/mobile";
+    /// The service's time, to the second.
+    static QDateTime now();
 
     template <class F> void on(const QString &verbAndPath, F operation)
     {
-        operations_[whole(verbAndPath)] = [operation](const Call &call) {
-            if constexpr (std::is_void_v<std::invoke_result_t<F, const Call &>>) {
-                operation(call);
-                return json(SimpleResponse{true});
-            } else {
-                return json(operation(call));
-            }
-        };
+        operations_[verbAndPath.section(' ', 0, 0) + ' ' + whole(verbAndPath.section(' ', 1))] =
+            [operation](const Call &call) {
+                if constexpr (std::is_void_v<std::invoke_result_t<F, const Call &>>) {
+                    operation(call);
+                    return json(SimpleResponse{true});
+                } else {
+                    return json(operation(call));
+                }
+            };
     }
 
-    /// "POST /api/mobile/auth/login"
-    static QString whole(const QString &verbAndPath);
+    /// "/api/mobile/auth/login" for "/auth/login".
+    static QString whole(const QString &path);
     TestAnswer perform(const Request &request) const;
     static TestAnswer refuse(const Refusal &refusal) { return json(refusal.reply, refusal.status); }
 

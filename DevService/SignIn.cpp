@@ -6,11 +6,6 @@
 
 #include <QRandomGenerator>
 
-static double now()
-{
-    return Clock::shared().now();
-}
-
 static QString randomText(int length, const QString &characters)
 {
     QString text;
@@ -28,10 +23,9 @@ AuthResponse DevService::welcome(Accounts::Account &account, const Call &call, c
 
 void DevService::addSignIn()
 {
-    operations_.on("POST /auth/device",
-                   [this](const Call &call) { return welcome(accounts.ofDevice(call.deviceId()), call); });
-    operations_.on("POST /auth/b2b-token",
-                   [this](const Call &call) { return welcome(accounts.ofDevice(call.deviceId()), call); });
+    // A partner can't be asked here: whoever has his token comes in as a device.
+    for (const auto *path : {"POST /auth/device", "POST /auth/b2b-token"})
+        operations_.on(path, [this](const Call &call) { return welcome(accounts.ofDevice(call.deviceId()), call); });
     operations_.on("GET /auth/device-status", [this](const Call &call) {
         return QJsonObject{{"success", true}, {"hadAccount", accounts.hasDevice(call.query("deviceId"))}};
     });
@@ -62,7 +56,7 @@ void DevService::addSignIn()
         }
     });
 
-    // The providers can't be asked here: a token stands for its person.
+    // Nor can the providers of identities: a token stands for its person.
     using Provider = std::tuple<QString, const char *, Accounts::Identity>;
     for (const auto &[name, token, identity] :
          {Provider("google", "idToken", Accounts::google), Provider("apple", "identityToken", Accounts::apple)}) {
@@ -94,16 +88,17 @@ void DevService::addSignIn()
 
 void DevService::addEmailCodes()
 {
-    constexpr Seconds lifetime = 600s;
-    constexpr Seconds pause = 30s;
+    constexpr auto lifetime = 600s;
+    constexpr auto pause = 30s;
     constexpr int attempts = 5;
 
     operations_.on("POST /auth/request-code", [=, this](const Call &call) {
         const auto email = call.text("email").trimmed().toLower();
         auto &code = emailCodes[email];
-        if (const double wait = code.sent + pause.count() - now(); wait > 0)
-            throw Refusal{429, {.error = "Too soon", .code = "CODE_RATE_LIMITED", .retryAfterSec = std::ceil(wait)}};
-        code = {.digits = randomText(6, "0123456789"), .sent = now(), .attemptsLeft = attempts};
+        const auto next = code.sent.isValid() ? code.sent + pause : Operations::now();
+        if (const auto wait = Operations::now().secsTo(next); wait > 0)
+            throw Refusal(429, {.error = "Too soon", .code = "CODE_RATE_LIMITED", .retryAfterSec = wait});
+        code = {.digits = randomText(6, "0123456789"), .sent = Operations::now(), .attemptsLeft = attempts};
         qInfo("Code for %s: %s", qPrintable(email), qPrintable(code.digits));
         const auto *account = accounts.find(Accounts::email, email);
         return EmailCodeRequestResponse{.success = true,
@@ -118,12 +113,12 @@ void DevService::addEmailCodes()
         auto &code = emailCodes[email];
         if (code.digits.isEmpty())
             throw Refusal(400, "CODE_NOT_REQUESTED", "No code was asked for");
-        if (code.sent + lifetime.count() <= now())
+        if (code.sent + lifetime <= Operations::now())
             throw Refusal(400, "CODE_EXPIRED", "The code is too old");
         if (code.attemptsLeft == 0)
             throw Refusal(429, "CODE_TOO_MANY_ATTEMPTS", "Too many wrong codes");
         if (code.digits != call.text("code"))
-            throw Refusal{400, {.error = "Wrong code", .code = "CODE_INVALID", .attemptsLeft = --code.attemptsLeft}};
+            throw Refusal(400, {.error = "Wrong code", .code = "CODE_INVALID", .attemptsLeft = --code.attemptsLeft});
         // A person who must agree to a merge first sends the same code again.
         const auto reply = welcome(accounts.ofIdentity(Accounts::email, email, call), call);
         emailCodes.remove(email);
@@ -135,7 +130,7 @@ DevService::JoinCode DevService::joinCode(const Call &call) const
 {
     const QStringList given{call.text("token"), call.text("shortCode")};
     for (const auto &code : joinCodes_) {
-        if (code.end > now() && (given.contains(code.token) || given.contains(code.shortCode)))
+        if (code.end > Operations::now() && (given.contains(code.token) || given.contains(code.shortCode)))
             return code;
     }
     throw Refusal(404, "CODE_UNKNOWN", "This code is unknown or too old");
@@ -151,9 +146,10 @@ void DevService::addJoining()
         QString shortCode = "TAVI";
         for (int group = 0; group < 3; ++group)
             shortCode += '-' + randomText(4, characters);
-        const JoinCode code{randomText(32, characters), shortCode, accounts.signedIn(call).configToken, now() + 300};
+        const JoinCode code{randomText(32, characters), shortCode, accounts.signedIn(call).configToken,
+                            Operations::now() + 300s};
         joinCodes_ << code;
-        return QRGenerateResponse{code.token, code.shortCode, QDateTime::fromSecsSinceEpoch(qint64(code.end), Qt::UTC),
+        return QRGenerateResponse{code.token, code.shortCode, code.end,
                                   BrandConfig::current().urlScheme + "://merge?token=" + code.token};
     });
     operations_.on("POST /auth/qr/authorize", [=, this](const Call &call) {

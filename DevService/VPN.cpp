@@ -40,7 +40,7 @@ QString DevService::configLink(const Accounts::Account &account, const VPNEntry 
 
 QJsonObject DevService::signDocuments() const
 {
-    const auto now = qint64(Clock::shared().now());
+    const auto now = Operations::now().toSecsSinceEpoch();
     const auto document = [&](const char *purpose, const char *key, const QJsonArray &content) {
         // Programs remember the version of the last one, also of an earlier run.
         return decode<QJsonObject>(signer.envelope(
@@ -124,11 +124,15 @@ void DevService::addLocations()
         return reply;
     });
     operations_.on("POST /vpn/location", [this](const Call &call) {
-        auto &group = accounts.signedIn(call).group;
-        const auto &location = catalogue.location(call.text("group"));
+        auto &chosen = accounts.signedIn(call).group;
+        // No group stands for the service's own choice.
+        const auto group = call.text("group");
+        const auto &location = catalogue.location(group);
+        if (!group.isEmpty() && location.group != group)
+            throw Refusal(404, "LOCATION_UNKNOWN", "There is no such location");
         if (!location.isSelectable.value_or(true))
             throw Refusal(409, "LOCATION_UNAVAILABLE", "This location can't be chosen now");
-        const bool isOther = std::exchange(group, location.group) != location.group;
+        const bool isOther = &location != &catalogue.location(std::exchange(chosen, group));
         return VPNLocationSelectResponse{true, VPNLocationBrief{location.city, location.countryCode}, isOther};
     });
     // What a running tunnel asks: whether it should move.
@@ -159,7 +163,7 @@ void DevService::addLocations()
             {"ttlSec", 3600}, {"locations", targets}, {"public", QJsonArray{targets.first()}}, {"dataProbe", download}};
     });
     operations_.on("GET /api/vpn/analytics/me/daily", [](const Call &call) {
-        const auto today = QDateTime::fromSecsSinceEpoch(qint64(Clock::shared().now()), Qt::UTC).date();
+        const auto today = Operations::now().date();
         QJsonArray series;
         for (int ago = std::clamp(call.query("days").toInt(), 1, 366) - 1; ago >= 0; --ago)
             series << usageOf(today.addDays(-ago));

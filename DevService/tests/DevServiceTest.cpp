@@ -10,9 +10,18 @@
 #include "TAVICore/catalogue/SignedVPNEntries.h"
 #include "TAVICore/catalogue/VPNEndpoint.h"
 #include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/connection/Bypass.h"
 #include "TAVICore/connection/VPNConfigResponse.h"
+#include "TAVICore/content/HomeContent.h"
+#include "TAVICore/content/LifecycleScreens.h"
 #include "TAVICore/content/RemoteConfig.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
+#include "TAVICore/diagnosis/Diagnostics.h"
+#include "TAVICore/network/IPInfo.h"
+#include "TAVICore/network/NetworkPolicy.h"
+#include "TAVICore/prompts/AppRatingConfig.h"
+#include "TAVICore/prompts/PushReminderConfig.h"
+#include "TAVICore/protection/DNSProtectionState.h"
 #include "TAVICore/usage/Usage.h"
 
 #include <gtest/gtest.h>
@@ -158,13 +167,73 @@ TEST_F(DevServiceTest, AddressesBringPeopleIntoTheirAccounts)
     EXPECT_EQ(await(api.fetchProfile()).email, "work@example.org");
 }
 
-TEST_F(DevServiceTest, AnswersWhatApplicationsAskAndTell)
+TEST_F(DevServiceTest, KeepsWhatThePersonFiltersAndLetsPast)
 {
+    const QString today = "2025-03-01";
+    EXPECT_FALSE(await(api.fetchDNSProtection(today)).adult->enabled);
+    DNSProtectionChange change{.today = today};
+    change.kinds[DNSProtectionCategory::adult] = true;
+    change.countries = {{"ads", {{"de", false}}}};
+    await(api.updateDNSProtection(change));
+    EXPECT_EQ(errorOf(api.addDNSProtectionException({.domain = "none"}, "en")).httpStatusCode, 400);
+    await(api.addDNSProtectionException({.domain = "a.example"}, "en"));
+    auto state = await(api.addDNSProtectionException({.domain = "b.example"}, "en"));
+    EXPECT_TRUE(state.hasV2() && state.adult->enabled);
+    EXPECT_FALSE(state.countries->blocks(DNSProtectionCategory::ads, "de"));
+    EXPECT_TRUE(state.countries->blocks(DNSProtectionCategory::ads, "us"));
+    EXPECT_EQ(state.exceptions->size(), 2);
+    state = await(api.deleteDNSProtectionException("a.example", today, "en"));
+    ASSERT_EQ(state.exceptions->size(), 1);
+    EXPECT_EQ(state.exceptions->first().domain, "b.example");
+    EXPECT_EQ(await(api.postDNSProtectionStats({{.date = today}})).accepted, 1);
+
+    const auto rules = await(api.fetchSafariRules({}));
+    EXPECT_EQ(rules.kind, SafariRulesFetch::rules);
+    EXPECT_EQ(await(api.fetchSafariRules(rules.etag)).kind, SafariRulesFetch::notModified);
+
+    auto bypass = await(api.getBypassSettings());
+    bypass.domains = {"shop.example", "nonsense"};
+    EXPECT_EQ(await(api.saveBypassSettings(bypass)).rejected, QStringList("nonsense"));
+    EXPECT_EQ(await(api.getBypassSettings()).domains, QStringList("shop.example"));
+    const auto icon = await(api.getBypassCatalog()).sites.first().iconUrl;
+    EXPECT_TRUE(await(api.fetchBypassSiteIcon(*icon)));
+}
+
+TEST_F(DevServiceTest, AnswersEveryOperation)
+{
+    api.apiErrorLogger = [](const QString &path, int status) { ADD_FAILURE() << path.toStdString() << ' ' << status; };
+    EXPECT_TRUE(await(api.fetchPublicIPStrict()));
     expectReply(api.vpnAlive());
     expectReply(api.fetchVPNEntriesUpdates());
     expectReply(api.fetchVPNNetLists());
     expectReply(api.fetchVPNEndpoints());
     expectReply(api.fetchVPNUsageStats());
+    expectReply(api.fetchVPNDailyUsage(30));
+
+    expectReply(api.fetchSDKConfig());
+    expectReply(api.fetchCards("en"));
+    expectReply(api.fetchLifecycleScreens("en"));
+    expectReply(api.fetchLifecycleNext("start"));
+    expectReply(api.fetchLifecycleDebugParams());
+    expectReply(api.lifecyclePushAck("1"));
+    expectReply(api.markLifecycleScreenShown("1"));
+    expectReply(api.fetchNetworkPolicy());
+    expectReply(api.fetchPushReminderConfig());
+    expectReply(api.fetchAppRatingConfig());
+    expectReply(api.fetchCabinetLinksConfig());
+    expectReply(api.fetchVpnInfraIPs());
+    expectReply(api.versionGate("macos"));
+    expectReply(api.reserveSpeedTest());
+    expectReply(api.reportSpeedTest({}));
+    expectReply(api.fetchLegalDocuments());
+
+    EXPECT_EQ(await(api.getDiagnosticTargets()).targets->locations->size(), 6);
+    expectReply(api.postDiagnostics({}));
+    expectReply(api.reportAppLaunched(deviceId));
+    expectReply(api.sendAcquisitionServerSide("friend", deviceId));
+    expectReply(api.reportVpnFailure({}));
+    expectReply(api.reportOnboardingStage("welcome"));
+    expectReply(api.reportTransitionEvent("connected", "first"));
 
     expectReply(api.updateProfile({.name = "Anna"}));
     expectReply(api.registerDevice("push", {.platform = "macos"}));
@@ -173,7 +242,6 @@ TEST_F(DevServiceTest, AnswersWhatApplicationsAskAndTell)
     expectReply(api.reportNotificationPermission({.deviceId = deviceId}));
     expectReply(api.sendHeartbeat({.deviceId = deviceId}));
     expectReply(api.generateAuthDeeplink("settings", {}));
-    expectReply(api.fetchLegalDocuments());
     expectReply(api.matrixLogin());
     expectReply(api.reportClient("app"));
     expectReply(api.fetchTurnCredentials());
@@ -188,7 +256,6 @@ TEST_F(DevServiceTest, AnswersWhatApplicationsAskAndTell)
     expectReply(api.registerAccount("anna@example.org", "secret", "Anna"));
     expectReply(api.forgotPassword("anna@example.org"));
     expectReply(api.attributeAffiliate("friend"));
-
     const auto code = await(api.generateMergeQR());
     expectReply(api.previewMergeQR({}, code.shortCode));
     expectReply(api.authorizeMergeQR(code.token));
