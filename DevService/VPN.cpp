@@ -107,6 +107,11 @@ void DevService::addVPN()
         list.headers.set("profile-title", "DevService");
         return list;
     });
+    operations_.on("POST /subscription/by-config-token", [this](const Call &call) {
+        auto usage = content["replies"]["GET /vpn/usage-stats"].toObject();
+        usage["ownerEmail"] = *accounts.withConfigToken(call.text("configToken")).profile.email;
+        return usage;
+    });
 }
 
 void DevService::addLocations()

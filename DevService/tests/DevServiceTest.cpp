@@ -209,6 +209,9 @@ TEST_F(DevServiceTest, AnswersEveryOperation)
     expectReply(api.fetchVPNEndpoints());
     expectReply(api.fetchVPNUsageStats());
     expectReply(api.fetchVPNDailyUsage(30));
+    const auto configToken = QUrl(*await(api.fetchVPNConfig()).subscriptionUrl).fileName();
+    expectReply(api.fetchSubscriptionByConfigToken(configToken));
+    expectReply(api.authByConfigToken(configToken));
 
     expectReply(api.fetchSDKConfig());
     expectReply(api.fetchCards("en"));
