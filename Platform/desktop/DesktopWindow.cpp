@@ -19,8 +19,7 @@ DesktopWindow::DesktopWindow(QQmlEngine &engine, const WindowForm &form) : QQuic
 
 DesktopWindow::~DesktopWindow()
 {
-    if (!form_.frameName.isEmpty() && handle())
-        Defaults::standard().set(form_.frameName, QVariantList{x(), y(), width(), height()});
+    rememberFrame();
 }
 
 void DesktopWindow::present()
@@ -55,9 +54,17 @@ void DesktopWindow::takePlace()
     }
 }
 
+void DesktopWindow::rememberFrame() const
+{
+    if (!form_.frameName.isEmpty() && handle())
+        Defaults::standard().set(form_.frameName, QVariantList{x(), y(), width(), height()});
+}
+
 void DesktopWindow::closeEvent(QCloseEvent *event)
 {
     event->setAccepted(form_.closable);
-    if (form_.closable)
-        Q_EMIT closed();
+    if (!form_.closable)
+        return;
+    rememberFrame();
+    Q_EMIT closed();
 }

@@ -34,6 +34,7 @@ protected:
 
 private:
     void takePlace();
+    void rememberFrame() const;
 
     WindowForm form_;
 };

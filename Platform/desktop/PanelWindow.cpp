@@ -8,7 +8,6 @@
 PanelWindow::PanelWindow(QQmlEngine &engine) : QQuickView(&engine, nullptr)
 {
     setFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint);
-    setColor(Qt::transparent);
     connect(qApp, &QGuiApplication::focusWindowChanged, this, &PanelWindow::focusMoved);
 }
 

@@ -113,8 +113,10 @@ TEST(DesktopWindow, RemembersItsFrameUnlessTheScreenIsGone)
         window.present();
         settle();
         const QRect frame = window.geometry();
-        if (moved)
+        if (moved) {
             window.setGeometry(*moved);
+            window.close();
+        }
         return frame;
     };
     const QRect first = frameAfter(QRect(20, 30, 500, 350));

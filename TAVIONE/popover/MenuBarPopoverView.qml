@@ -36,4 +36,10 @@ Item {
             onClicked: model.quit()
         }
     }
+    Rectangle {
+        anchors.fill: parent
+        visible: inPanel
+        color: "transparent"
+        border.color: Qt.alpha(Theme.primaryText, 0.15)
+    }
 }
