@@ -5,6 +5,7 @@
 #include "Platform/world/World.h"
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/language/LocalizationManager.h"
+#include "TAVIONE/shell/Installation.h"
 #include "TAVIONE/shell/MacQuitCoordinator.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 #include "TAVIONE/shell/MenuBarIcon.h"
@@ -25,6 +26,7 @@ int main(int argc, char **argv)
         return instance.handOver(application.arguments().mid(1)) ? 0 : 1;
 
     const World world;
+    tidyAppGroup();
     LocalizationManager::shared();
     applyAppAppearance(appThemeIsDark());
     MacQuitCoordinator::shared();

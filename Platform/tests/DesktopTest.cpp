@@ -2,11 +2,14 @@
 #include "Platform/desktop/PanelWindow.h"
 #include "Platform/desktop/Quitting.h"
 #include "Platform/desktop/SingleInstance.h"
+#include "Platform/desktop/SystemDesktop.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/testing/TestWorld.h"
 
 #include <gtest/gtest.h>
 
+#include <QDBusConnection>
+#include <QDBusVariant>
 #include <QGuiApplication>
 #include <QQmlEngine>
 #include <QScreen>
@@ -51,6 +54,45 @@ TEST(Desktop, OpensOnlyPagesAndItsOwnLinks)
     for (const auto &link : bad)
         EXPECT_FALSE(world.desktop.open(link)) << link.toStdString();
     EXPECT_EQ(world.desktop.opened.size(), good.size());
+}
+
+/// The part of the session's portal that tells how things should look.
+class Portal : public QObject {
+    Q_OBJECT
+    Q_CLASSINFO("D-Bus Interface", "org.freedesktop.portal.Settings")
+
+public:
+    using Settings = QMap<QString, QVariantMap>;
+    Settings settings;
+
+public Q_SLOTS:
+    QMap<QString, QVariantMap> ReadAll(const QStringList &) const { return settings; }
+
+Q_SIGNALS:
+    void SettingChanged(const QString &group, const QString &key, const QDBusVariant &value);
+};
+
+TEST(Desktop, FollowsWhatTheSessionPrefers)
+{
+    auto bus = QDBusConnection::sessionBus();
+    if (!bus.registerService("org.freedesktop.portal.Desktop"))
+        GTEST_SKIP() << "this session has a portal of its own";
+    Portal portal;
+    bus.registerObject("/org/freedesktop/portal/desktop", &portal, QDBusConnection::ExportAllContents);
+    SystemDesktop desktop;
+
+    const auto expect = [&](const Portal::Settings &settings, Desktop::Scheme scheme, bool reducesMotion) {
+        portal.settings = settings;
+        Q_EMIT portal.SettingChanged("any", "any", QDBusVariant(0));
+        waitUntil([&] { return desktop.scheme == scheme && desktop.reducesMotion == reducesMotion; });
+    };
+    expect({{"org.freedesktop.appearance", {{"color-scheme", 2u}}}}, Desktop::Scheme::Light, false);
+    expect({{"org.freedesktop.appearance", {{"color-scheme", 1u}}},
+            {"org.gnome.desktop.interface", {{"enable-animations", false}}}},
+           Desktop::Scheme::Dark, true);
+    expect({{"org.kde.kdeglobals.KDE", {{"AnimationDurationFactor", "0.5"}}}}, Desktop::Scheme::Unknown, false);
+    expect({{"org.kde.kdeglobals.KDE", {{"AnimationDurationFactor", "0"}}}}, Desktop::Scheme::Unknown, true);
+    bus.unregisterService("org.freedesktop.portal.Desktop");
 }
 
 /// What QCoreApplication::quit() does while the loop runs.
@@ -184,3 +226,5 @@ TEST(PanelWindow, ClosesWithTheFocusAndStaysClosedForThatClick)
     panel.toggle({});
     EXPECT_TRUE(panel.isVisible());
 }
+
+#include "DesktopTest.moc"

@@ -13,6 +13,8 @@ namespace {
 struct Entry {
     QString page;
     WindowForm form;
+    /// From the lowest up.
+    QStringList layers{"feedback"};
 };
 
 Entry entryFor(MacWindowManager::Kind kind)
@@ -31,14 +33,13 @@ Entry entryFor(MacWindowManager::Kind kind)
                  .minimumSize = {380, 560},
                  .minimizable = true,
                  .resizable = true,
-                 .frameName = "TAVIMainWindow"}};
+                 .frameName = "TAVIMainWindow"},
+                {"notices", "feedback"}};
     case MacWindowManager::Auth:
-        return {"EmptyPage",
-                {.title = "TAVIONE",
-                 .size = {460, 640},
-                 .minimumSize = {420, 560},
-                 .minimizable = true,
-                 .resizable = true}};
+        return {
+            "EmptyPage",
+            {.title = "TAVIONE", .size = {460, 640}, .minimumSize = {420, 560}, .minimizable = true, .resizable = true},
+            {"notices", "feedback"}};
     case MacWindowManager::Gate:
         return {"EmptyPage", {.size = {420, 560}, .minimumSize = {420, 420}, .closable = false, .resizable = true}};
     case MacWindowManager::ServerPicker:
@@ -47,35 +48,22 @@ Entry entryFor(MacWindowManager::Kind kind)
                  .size = {440, 640},
                  .minimumSize = {400, 480},
                  .minimizable = true,
-                 .resizable = true}};
+                 .resizable = true},
+                {"notices", "feedback"}};
     case MacWindowManager::GuestLinkPrompt:
         return {"EmptyPage", {.title = "TAVIONE", .size = {460, 640}}};
     case MacWindowManager::Settings:
         return {"MacSettingsView",
-                {.title = localized("settings"), .size = {860, 640}, .minimumSize = {620, 520}, .resizable = true}};
+                {.title = localized("settings"), .size = {860, 640}, .minimumSize = {620, 520}, .resizable = true},
+                {"feedback", "notices"}};
     }
     Q_UNREACHABLE();
 }
 
-/// From the lowest up.
-QStringList layersOver(MacWindowManager::Kind kind)
-{
-    switch (kind) {
-    case MacWindowManager::Main:
-    case MacWindowManager::Auth:
-    case MacWindowManager::ServerPicker:
-        return {"notices", "feedback"};
-    case MacWindowManager::Settings:
-        return {"feedback", "notices"};
-    default:
-        return {"feedback"};
-    }
-}
-
-void fill(QQuickView &view, const QString &page, const QStringList &layers, const QVariantMap &properties = {})
+void fill(QQuickView &view, const Entry &entry, const QVariantMap &properties = {})
 {
     view.setResizeMode(QQuickView::SizeRootObjectToView);
-    view.setInitialProperties({{"page", page}, {"layers", layers}, {"properties", properties}});
+    view.setInitialProperties({{"page", entry.page}, {"layers", entry.layers}, {"properties", properties}});
     view.setSource(QUrl("qrc:/qml/TAVIONE/WindowRoot.qml"));
 }
 
@@ -99,9 +87,9 @@ DesktopWindow &MacWindowManager::show(Kind kind)
 {
     auto &window = windows_[kind];
     if (!window) {
-        const auto [page, form] = entryFor(kind);
-        window = std::make_unique<DesktopWindow>(Interface::shared(), form);
-        fill(*window, page, layersOver(kind));
+        const auto entry = entryFor(kind);
+        window = std::make_unique<DesktopWindow>(Interface::shared(), entry.form);
+        fill(*window, entry);
         connect(window.get(), &DesktopWindow::closed, this, [this, kind] { close(kind); });
         if (kind == Main)
             Telemetry::screen("vpn");
@@ -142,7 +130,7 @@ PanelWindow &MacWindowManager::panel()
         panel_ = std::make_unique<PanelWindow>(Interface::shared());
         panel_->setTitle("TAVIONE");
         panel_->resize(320, 480);
-        fill(*panel_, "MenuBarPopoverView", {"feedback", "notices"}, {{"inPanel", true}});
+        fill(*panel_, {"MenuBarPopoverView", {}, {"feedback", "notices"}}, {{"inPanel", true}});
     }
     return *panel_;
 }

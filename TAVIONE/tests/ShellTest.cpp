@@ -1,10 +1,12 @@
 #include "Platform/desktop/Quitting.h"
+#include "Platform/files/Files.h"
 #include "Platform/testing/TestWorld.h"
 #include "Platform/texts/Texts.h"
 #include "Platform/values/Notifications.h"
+#include "TAVICore/brand/AppGroup.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/shell/DeliverWithRetry.h"
-#include "TAVIONE/shell/Interface.h"
+#include "TAVIONE/shell/Installation.h"
 #include "TAVIONE/shell/MacQuitCoordinator.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 #include "TAVIONE/shell/MenuBarIcon.h"
@@ -215,4 +217,25 @@ TEST(DeliverWithRetry, WaitsLongerEachTimeAndGivesUpAfterTheLast)
         EXPECT_EQ(delivery.result(), expected.delivered);
         EXPECT_EQ(ended - begun, expected.seconds);
     }
+}
+
+TEST(Installation, ClosesTheSharedFolderToOthers)
+{
+    TestWorld world;
+    const auto path = [](const QString &name) { return *AppGroup::file(name); };
+    constexpr auto ownerOnly = QFile::ReadOwner | QFile::WriteOwner;
+    constexpr auto open = ownerOnly | QFile::ReadGroup | QFile::ReadOther;
+    ASSERT_TRUE(Files::makeFolder(path("safari")));
+    for (const auto *name : {"vpn_config.json", "connect_debug.txt", "safari/ads.json"}) {
+        ASSERT_TRUE(Files::replace(path(name), "{}"));
+        QFile::setPermissions(path(name), open);
+    }
+    const auto modeOf = [&](const QString &name) {
+        return QFile::permissions(path(name)) & ~(QFile::ReadUser | QFile::WriteUser | QFile::ExeUser);
+    };
+    tidyAppGroup();
+    EXPECT_EQ(modeOf("vpn_config.json"), ownerOnly);
+    EXPECT_EQ(modeOf("safari/ads.json"), open);
+    EXPECT_EQ(modeOf("."), ownerOnly | QFile::ExeOwner);
+    EXPECT_FALSE(QFile::exists(path("connect_debug.txt")));
 }
