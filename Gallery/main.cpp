@@ -5,9 +5,10 @@
 #include "Platform/texts/Texts.h"
 #include "Platform/world/World.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/protection/ProtectionKindStyle.h"
+#include "TAVIONE/shell/Interface.h"
 #include "TAVIONE/shell/MacQuitCoordinator.h"
 #include "TAVIONE/shell/MacWindowManager.h"
-#include "TAVIUIKit/UIKit.h"
 #include "TAVIUIKit/messages/SystemMessage.h"
 #include "TAVIUIKit/theme/Theme.h"
 
@@ -68,10 +69,13 @@ bool save(QQuickView &view, const QString &name, QSize size)
 
 bool drawSheet(const QString &name, QSize size)
 {
-    QQuickView view;
-    installUIKit(*view.engine());
+    QQuickView view(&Interface::shared(), nullptr);
     view.rootContext()->setContextProperty("symbolNames", QDir(":/symbols").entryList());
     view.rootContext()->setContextProperty("messages", messages());
+    QVariantList kinds;
+    for (const auto category : dnsProtectionCategories)
+        kinds << QVariant::fromValue(ProtectionKindStyle(category));
+    view.rootContext()->setContextProperty("protectionKinds", kinds);
     view.setSource(QUrl("qrc:/sheets/" + name + ".qml"));
     if (view.status() != QQuickView::Ready)
         return false;

@@ -1,4 +1,5 @@
 #include "Platform/texts/Texts.h"
+#include "Platform/texts/Wording.h"
 
 #include <QJSEngine>
 
@@ -33,6 +34,7 @@ public:
         return filling.empty() ? text : formatted(text, filling, language());
     }
     Q_INVOKABLE QString count(const QString &key, qint64 count) const { return localizedCount(key, count); }
+    Q_INVOKABLE QString number(qint64 number) const { return numberText(number); }
 
 Q_SIGNALS:
     void languageChanged();
@@ -51,6 +53,7 @@ void Texts::offerTo(QJSEngine &engine)
     };
     offer("localized", "(texts => (key, ...values) => texts.language && texts.text(key, values))");
     offer("localizedCount", "(texts => (key, count) => texts.language && texts.count(key, count))");
+    offer("numberText", "(texts => number => texts.language && texts.number(number))");
 }
 
 #include "MarkupTexts.moc"

@@ -21,7 +21,8 @@ public:
     /// The form of the text that the language uses with this number.
     QString text(const QString &key, qint64 count) const;
 
-    /// Gives the markup `localized(key, arguments…)` and `localizedCount(key, count)`, to be used as in C++.
+    /// Gives the markup `localized(key, arguments…)`, `localizedCount(key, count)` and `numberText(number)`, to be
+    /// used as in C++.
     /// Bindings that call them follow the language:
     ///
     ///     Label { text: localized("sign_in") }

@@ -85,6 +85,7 @@ BrandConfig::BrandConfig(const QJsonObject &settings)
     brand.read("AIChat", aiChatEnabled);
     brand.read("Telemetry", telemetryEnabled);
 
+    brand.read("WebsiteURL", websiteURL);
     brand.read("AccountDeletionURL", accountDeletionURL);
     brand.read("TermsURL", termsURL);
     brand.read("PrivacyURL", privacyURL);

@@ -47,6 +47,8 @@ struct BrandConfig {
     bool aiChatEnabled = true;
     bool telemetryEnabled = true;
 
+    /// Where the service explains itself; the default never resolves.
+    QUrl websiteURL{"https://www.tavione.invalid"};
     /// Pages on the web, always https; empty where the brand has none.
     QUrl accountDeletionURL, termsURL, privacyURL, supportURL, cabinetURL, telegramURL;
 

@@ -2,8 +2,12 @@
 
 #include "Platform/texts/Texts.h"
 #include "Platform/world/World.h"
+#include "TAVIONE/language/LanguageSelectorModel.h"
 #include "TAVIONE/messages/MacBottomSheetHost.h"
 #include "TAVIONE/popover/MenuBarPopoverModel.h"
+#include "TAVIONE/protection/ProtectionGlyph.h"
+#include "TAVIONE/protection/ProtectionKindStyle.h"
+#include "TAVIONE/protection/ProtectionPalette.h"
 #include "TAVIUIKit/UIKit.h"
 
 #include <QGuiApplication>
@@ -18,6 +22,10 @@ void layOutFor(const QString &language)
 void registerModels()
 {
     qmlRegisterType<MenuBarPopoverModel>("TAVIONE", 1, 0, "MenuBarPopoverModel");
+    qmlRegisterType<LanguageSelectorModel>("TAVIONE", 1, 0, "LanguageSelectorModel");
+    qmlRegisterType<ProtectionGlyph>("TAVIONE", 1, 0, "ProtectionGlyph");
+    qmlRegisterUncreatableType<ProtectionPalette>("TAVIONE", 1, 0, "ProtectionPalette", "attached only");
+    qmlRegisterTypesAndRevisions<ProtectionKindStyle>("TAVIONE", 1);
     offerToMarkup<MacBottomSheetHost>("TAVIONE", "MacBottomSheetHost");
 }
 

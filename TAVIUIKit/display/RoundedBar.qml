@@ -6,8 +6,10 @@ Item {
     id: bar
 
     property color color: Theme.accentFill
-    readonly property real crown: Math.min(3, width / 2, height / 2)
-    readonly property real foot: Math.min(1.5, width / 2, height / 2)
+    /// The radius at the top; that at the foot is half of it.
+    property real rounding: 3
+    readonly property real crown: Math.min(rounding, width / 2, height / 2)
+    readonly property real foot: Math.min(rounding / 2, width / 2, height / 2)
 
     // Two halves that don't overlap, so that the bar can be translucent.
     component Half: Item {

@@ -9,6 +9,8 @@ Item {
     property string title
     property bool canGoBack: false
     property bool closable: false
+    /// At both sides; none where the page has margins of its own.
+    property real margin: 16
     default property alias controls: controls.data
 
     signal back()
@@ -19,7 +21,7 @@ Item {
 
     RowLayout {
         id: row
-        anchors { fill: parent; leftMargin: header.canGoBack ? 16 : 20; rightMargin: 16 }
+        anchors { fill: parent; leftMargin: header.margin + (header.canGoBack ? 0 : 4); rightMargin: header.margin }
         spacing: 12
 
         IconButton {

@@ -6,6 +6,7 @@ import TAVIUIKit
 T.Pane {
     property color color: Theme.cardBackground
     property color borderColor: Theme.dark ? "#14ffffff" : "#14282e3c"
+    property real borderWidth: 1
     property real radius: 14
     /// Lies above what is around it.
     property bool raised: false
@@ -16,6 +17,7 @@ T.Pane {
     background: Rectangle {
         color: parent.color
         radius: parent.radius
+        border.width: parent.borderWidth
         border.color: parent.borderColor
         Shadow { visible: parent.parent.raised; blur: 20; offset: 6 }
     }

@@ -55,6 +55,8 @@ public:
     void fix(bool dark);
     void follow();
 
+    QColor pick(QRgb dark, QRgb light) const { return QColor::fromRgba(dark_ ? dark : light); }
+
     QColor appBackgroundTop() const { return pick(0xff1d1f29, 0xffdce0e7); }
     QColor appBackgroundBottom() const { return pick(0xff12141b, 0xffcdd2db); }
     QColor cardBackground() const { return pick(0xff1c1c22, 0xffeceef2); }
@@ -79,7 +81,6 @@ Q_SIGNALS:
     void choiceChanged();
 
 private:
-    QColor pick(QRgb dark, QRgb light) const { return QColor::fromRgba(dark_ ? dark : light); }
     void resolve();
     static void resolveBelow(const QQuickItem &item);
 

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "TAVICore/protection/DNSProtectionCategory.h"
+
+#include <QtQml>
+
+/// How the screens show a category of the DNS protection.
+struct ProtectionKindStyle {
+    Q_GADGET
+    QML_VALUE_TYPE(protectionKindStyle)
+    Q_PROPERTY(QString color MEMBER color CONSTANT)
+    Q_PROPERTY(QString icon MEMBER icon CONSTANT)
+    Q_PROPERTY(QString title MEMBER title CONSTANT)
+    Q_PROPERTY(QString sub MEMBER sub CONSTANT)
+    Q_PROPERTY(QString shortTitle MEMBER shortTitle CONSTANT)
+
+public:
+    ProtectionKindStyle() = default;
+    explicit ProtectionKindStyle(DNSProtectionCategory category);
+
+    /// A colour of ProtectionPalette, by its name.
+    QString color;
+    QString icon;
+    /// Keys of texts: the name, a line that explains it, and the name where there is little room.
+    QString title;
+    QString sub;
+    QString shortTitle;
+};
