@@ -37,9 +37,4 @@ Ground {
             options: [{ text: "Today", value: 1 }, { text: "7 days", value: 7 }, { text: "30 days", value: 30 }]
         }
     }
-    Card {
-        Layout.fillWidth: true
-        verticalPadding: 4
-        TaviThemeRow { anchors.fill: parent }
-    }
 }

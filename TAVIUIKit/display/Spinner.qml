@@ -13,7 +13,7 @@ Symbol {
     Accessible.role: Accessible.Animation
 
     RotationAnimation on rotation {
-        running: Motion.allowed
+        running: Motion.onScreen
         from: 0
         to: 360
         duration: 900

@@ -29,15 +29,13 @@ T.TextField {
 
     signal edited(string text)
 
-    function replace(with_) {
-        if (text === with_)
-            return
+    function replaceText(other) {
         const place = cursorPosition
-        text = with_
+        text = other
         cursorPosition = Math.min(place, length)
     }
 
-    onValueChanged: if (!telling) replace(value)
+    onValueChanged: if (!telling && text !== value) replaceText(value)
     onTextEdited: {
         const kept = filter(text)
         if (kept !== text) {

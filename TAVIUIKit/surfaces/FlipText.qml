@@ -20,7 +20,7 @@ Item {
     implicitHeight: Math.max(first.contentHeight, second.contentHeight)
 
     Timer {
-        running: Motion.allowed
+        running: Motion.onScreen
         repeat: true
         interval: Math.min(Math.max(flip.intervalMs, 800), 10000)
         onTriggered: flip.showSecond = !flip.showSecond
@@ -30,7 +30,7 @@ Item {
         anchors.verticalCenter: parent.verticalCenter
         horizontalAlignment: flip.align
         shrinksTo: 0.75
-        Behavior on opacity { NumberAnimation { duration: 500; easing.type: Easing.InOutQuad } }
+        Behavior on opacity { enabled: Motion.allowed; NumberAnimation { duration: 500; easing.type: Easing.InOutQuad } }
     }
     Side {
         id: first

@@ -10,5 +10,5 @@ Symbol {
     x: parent.width * centerX - radius
     y: parent.height * centerY - radius
     width: 2 * radius
-    sourceSize: Qt.size(128, 128)
+    height: width
 }

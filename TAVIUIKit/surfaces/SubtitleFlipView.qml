@@ -18,7 +18,7 @@ Item {
     implicitHeight: (showingSecond ? lower : upper).implicitHeight
 
     Timer {
-        running: Motion.allowed && flip.pieces.length > 1
+        running: Motion.onScreen && flip.pieces.length > 1
         repeat: true
         interval: 3500
         onTriggered: flip.showingSecond = !flip.showingSecond
@@ -28,7 +28,7 @@ Item {
         width: Math.min(implicitWidth, flip.width)
         color: flip.color
         horizontalAlignment: flip.align
-        Behavior on opacity { NumberAnimation { duration: 600; easing.type: Easing.InOutQuad } }
+        Behavior on opacity { enabled: Motion.allowed; NumberAnimation { duration: 600; easing.type: Easing.InOutQuad } }
     }
     Half {
         id: upper

@@ -93,6 +93,16 @@ TEST(Display, HalvesOfASubtitleTakeTurns)
     }
 }
 
+TEST(Display, TwoTextsTakeTurnsWithoutMotionToo)
+{
+    Scene scene(R"(FlipText { text1: "one"; text2: "two\nlines"; intervalMs: 1 })");
+    scene.world().desktop.reducesMotion = true;
+    const auto height = scene.value("implicitHeight");
+    EXPECT_EQ(scene.value("showSecond"), false);
+    EXPECT_TRUE(waitUntil([&] { return scene.value("showSecond").toBool(); }));
+    EXPECT_EQ(scene.value("implicitHeight"), height) << "what lies below jumps";
+}
+
 TEST(Display, MotionStopsWhereNobodyWantsIt)
 {
     Scene scene(R"(Item { property bool moves: Motion.allowed })");

@@ -4,7 +4,9 @@ import TAVIUIKit
 
 /// A symbol by its name, as large as text of `size` beside it. With `plate`, a filled one has two colours: the
 /// shape's own, `plate`, and that of the mark cut out of it. Symbols that point to a side are mirrored.
-Image {
+Item {
+    id: symbol
+
     property string name
     property real size: 13
     property color color: Theme.primaryText
@@ -15,10 +17,16 @@ Image {
         return [color.a, color.r, color.g, color.b].map(digits).join("")
     }
 
-    width: Math.round(size * 1.2)
-    height: width
-    source: name ? `image://symbol/${name}?${hex(color)}` + (plate && name.endsWith(".fill") ? "&" + hex(plate) : "") : ""
-    sourceSize: Qt.size(width * Screen.devicePixelRatio, width * Screen.devicePixelRatio)
-    mirror: LayoutMirroring.enabled && /\b(left|right|forward)\b/.test(name)
+    implicitWidth: Math.round(size * 1.2)
+    implicitHeight: implicitWidth
     Accessible.ignored: true
+
+    Image {
+        // Not by the picture's own size, which depends on the screen.
+        anchors.fill: parent
+        sourceSize: Qt.size(width * Screen.devicePixelRatio, width * Screen.devicePixelRatio)
+        source: symbol.name ? `image://symbol/${symbol.name}?${symbol.hex(symbol.color)}`
+            + (symbol.plate && symbol.name.endsWith(".fill") ? "&" + symbol.hex(symbol.plate) : "") : ""
+        mirror: LayoutMirroring.enabled && /\b(left|right|forward)\b/.test(symbol.name)
+    }
 }

@@ -13,9 +13,10 @@ Motion::Motion(QObject *object) : QObject(object), item_(qobject_cast<QQuickItem
     }
     if (!item_)
         return;
-    connect(item_, &QQuickItem::visibleChanged, this, &Motion::decide);
+    connect(item_, &QQuickItem::visibleChanged, this, &Motion::look);
     connect(item_, &QQuickItem::windowChanged, this, &Motion::followWindow);
-    stillness_ = Desktop::shared().reducesMotion.observe([this](bool) { decide(); }, Published<bool>::SkipFirst);
+    stillness_ =
+        Desktop::shared().reducesMotion.observe([this](bool) { Q_EMIT changed(); }, Published<bool>::SkipFirst);
     followWindow(item_->window());
 }
 
@@ -25,14 +26,19 @@ void Motion::followWindow(QWindow *window)
         disconnect(window_, nullptr, this, nullptr);
     window_ = window;
     if (window_)
-        connect(window_, &QWindow::visibilityChanged, this, &Motion::decide);
-    decide();
+        connect(window_, &QWindow::visibilityChanged, this, &Motion::look);
+    look();
 }
 
-void Motion::decide()
+void Motion::look()
 {
-    const bool allowed = window_ && item_->isVisible() && window_->visibility() != QWindow::Hidden
-        && window_->visibility() != QWindow::Minimized && !Desktop::shared().reducesMotion;
-    if (std::exchange(allowed_, allowed) != allowed)
+    const bool onScreen = window_ && item_->isVisible() && window_->visibility() != QWindow::Hidden
+        && window_->visibility() != QWindow::Minimized;
+    if (std::exchange(onScreen_, onScreen) != onScreen)
         Q_EMIT changed();
+}
+
+bool Motion::isAllowed() const
+{
+    return onScreen_ && !Desktop::shared().reducesMotion;
 }
