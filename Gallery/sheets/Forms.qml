@@ -1,13 +1,13 @@
 import QtQuick
+import QtQuick.Layouts
 import TAVIUIKit
 
-TaviAppBackground {
-    width: 520
-    height: form.implicitHeight
+Ground {
+    width: 560
 
     GroupedForm {
-        id: form
-        anchors.fill: parent
+        Layout.fillWidth: true
+        padding: 0
 
         FormSection { TaviThemeRow {} }
         FormSection {

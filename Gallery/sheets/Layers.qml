@@ -1,13 +1,11 @@
 import QtQuick
 import TAVIUIKit
 
-Rectangle {
+Ground {
     id: sheet
     property bool ready: false
     Component.onCompleted: ready = true
-    width: 1080
-    height: 1260
-    color: "#808080"
+    width: 1116
 
     component Place: Rectangle {
         width: 340
@@ -22,7 +20,6 @@ Rectangle {
         }
     }
     Grid {
-        x: 10; y: 10
         columns: 3
         spacing: 20
 

@@ -1,10 +1,10 @@
 import QtQuick
+import QtQuick.Layouts
 import TAVIUIKit
 
-TaviAppBackground {
+Ground {
     id: sheet
     width: 900
-    height: content.height + 40
 
     readonly property var tabs: [
         { id: "general", title: "General", symbol: "gear" },
@@ -20,9 +20,7 @@ TaviAppBackground {
     ]
 
     Column {
-        id: content
-        x: 20; y: 20
-        width: parent.width - 40
+        Layout.fillWidth: true
         spacing: 20
 
         TabBar { width: parent.width; tabs: sheet.tabs; current: "protection" }
@@ -36,7 +34,7 @@ TaviAppBackground {
             }
         }
         Row {
-            spacing: 20
+            spacing: 16
             Pager {
                 width: 380
                 model: 3

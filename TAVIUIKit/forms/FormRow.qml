@@ -94,8 +94,9 @@ T.AbstractButton {
     }
     background: Item {
         Hairline {
-            x: lead.visible ? row.leftPadding + lead.width + row.contentItem.spacing : row.leftPadding
-            width: parent.width - x - 1
+            readonly property real indent: lead.visible ? row.leftPadding + lead.width + row.contentItem.spacing : row.leftPadding
+            x: row.mirrored ? 1 : indent
+            width: parent.width - indent - 1
             visible: !row.Positioner.isFirstItem
         }
         Rectangle {

@@ -18,7 +18,7 @@ Column {
     property bool footerBusy: false
     default property alias rows: rows.data
 
-    width: parent.width
+    width: parent?.width ?? 0
     spacing: 7
 
     Loader {

@@ -36,7 +36,7 @@ ModalLayer {
             scale: 0.94 + 0.06 * alert.presence
             title: alert.title
             text: alert.text
-            Keys.onReturnPressed: if (proposed >= 0) alert.choose(alert.actions[proposed])
+            onAccepted: if (proposed >= 0) alert.choose(alert.actions[proposed])
 
             Item { width: 1; height: 18 }
             Grid {

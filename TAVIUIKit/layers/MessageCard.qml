@@ -1,8 +1,8 @@
 import QtQuick
 import TAVIUIKit
 
-/// A card in the middle of a window that says one thing; the buttons that follow the text are its content.
-/// Return and Escape come here when no button has the keyboard.
+/// A card in the middle of a window that says one thing; the buttons that follow the text are its content. It is
+/// `accepted` by Return while none of them has the keyboard.
 FocusScope {
     id: card
 
@@ -13,11 +13,14 @@ FocusScope {
     property bool closable: false
     default property alias content: column.data
 
+    signal accepted()
     signal closed()
 
     implicitWidth: 272
     implicitHeight: column.height + column.y + 20
     focus: true
+    Keys.onReturnPressed: accepted()
+    Keys.onEnterPressed: accepted()
     Accessible.role: Accessible.Dialog
     Accessible.name: title
     Accessible.description: text

@@ -72,7 +72,7 @@ ModalLayer {
                 title: sheet.title
                 flags: Qt.Dialog
                 modality: Qt.WindowModal
-                color: Theme.cardBackground
+                color: sheet.Theme.cardBackground
                 width: Math.max(sheet.idealWidth || screen.implicitWidth, minimumWidth)
                 height: Math.max(sheet.idealHeight || screen.implicitHeight, minimumHeight)
                 minimumWidth: sheet.minimumWidth

@@ -28,10 +28,8 @@ MessageCard {
     text: message.message
     closable: message.showsClose
     onClosed: finish()
-    Keys.enabled: message.keyboardShortcuts
-    Keys.onReturnPressed: finish(message.runPrimary)
-    Keys.onEnterPressed: finish(message.runPrimary)
-    Keys.onEscapePressed: event => message.secondaryLabel ? finish(message.runSecondary) : event.accepted = false
+    onAccepted: if (message.keyboardShortcuts) finish(message.runPrimary)
+    Keys.onEscapePressed: event => message.keyboardShortcuts && message.secondaryLabel ? finish(message.runSecondary) : event.accepted = false
 
     Column {
         width: parent.width

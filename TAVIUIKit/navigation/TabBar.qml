@@ -84,6 +84,10 @@ T.Control {
                         color: tab.ink
                         lines: 1
                     }
+                    HoverHelp {
+                        text: tab.titled ? "" : tab.modelData.title
+                        visible: text && mouse.containsMouse
+                    }
                     MouseArea {
                         id: mouse
                         anchors.fill: parent

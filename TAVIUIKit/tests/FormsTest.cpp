@@ -1,3 +1,4 @@
+#include "TAVIUIKit/forms/RowList.h"
 #include "TAVIUIKit/tests/Scene.h"
 
 #include <gtest/gtest.h>
@@ -64,4 +65,48 @@ TEST(Forms, AFormFollowsTheKeyboardToRowsOutOfSight)
     EXPECT_LE(last->mapToScene({0, last->height()}).y(), 400);
     scene.press(Qt::Key_Home);
     EXPECT_EQ(scene.value("contentY"), 0);
+}
+
+TEST(Forms, RowsComeGoAndMoveWithoutBeingMadeAnew)
+{
+    RowList list;
+    const auto show = [&list](const QStringList &titles) {
+        QList<RowList::Row> rows;
+        for (const auto &title : titles)
+            rows << RowList::Row{title.toLower(), title};
+        list.set(rows);
+        settle();
+    };
+    show({"a", "b", "c"});
+    Scene scene(R"(
+        FormSection {
+            id: section
+            property var list: null
+            property int made: 0
+            Repeater {
+                model: section.list
+                ActionRow {
+                    required property string modelData
+                    objectName: modelData.toLowerCase()
+                    text: modelData
+                    Component.onCompleted: section.made++
+                }
+            }
+        })");
+    scene.set("list", QVariant::fromValue(&list));
+    const auto stand = [&](const QStringList &order) {
+        return waitUntil([&] {
+            for (int i = 0; i < order.size(); ++i)
+                if (scene.item(order[i])->y() != 44 * i)
+                    return false;
+            return true;
+        });
+    };
+    EXPECT_TRUE(stand({"a", "b", "c"}));
+    show({"c", "A", "d"});
+    EXPECT_TRUE(stand({"c", "a", "d"}));
+    EXPECT_EQ(scene.item("a")->property("text"), "A");
+    show({"d", "c", "e", "A"});
+    EXPECT_TRUE(stand({"d", "c", "e", "a"}));
+    EXPECT_EQ(scene.value("made"), 5);
 }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QGuiApplication>
+#include <QTest>
 
 TEST(Layers, NothingBelowAnOpenLayerIsReached)
 {
@@ -111,6 +112,12 @@ TEST(Layers, ASheetTooLargeForItsWindowGetsItsOwn)
     EXPECT_EQ(scene.value("asked"), 1);
     EXPECT_TRUE(waitUntil([&] { return windows() == before; }));
     EXPECT_EQ(scene.value("asked"), 1);
+
+    scene.set("open", true);
+    with = windows();
+    with.removeOne(&scene.view());
+    QTest::keyClick(with[0], Qt::Key_Escape);
+    EXPECT_EQ(scene.value("asked"), 2);
 }
 
 TEST(Layers, ADialogDismissesBeforeItsActionRuns)
