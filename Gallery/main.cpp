@@ -1,4 +1,4 @@
-// Draws windows and sheets of components to pictures, without a display: `./run --look NAME`, with
+// Draws windows, pages and sheets of components to pictures, without a display: `./run --look NAME`, with
 // `--light`, `--size 420x720`, `--language ar`; `gallery` draws all in both looks. Not part of the product.
 
 #include "Platform/defaults/Defaults.h"
@@ -83,6 +83,16 @@ bool drawSheet(const QString &name, QSize size)
     return save(view, name, size);
 }
 
+/// A page as it stands in a window.
+bool drawPage(const QString &name, QSize size)
+{
+    QQuickView view(&Interface::shared(), nullptr);
+    view.setInitialProperties({{"page", name}});
+    view.setSource(QUrl("qrc:/qml/TAVIONE/WindowRoot.qml"));
+    view.setResizeMode(QQuickView::SizeRootObjectToView);
+    return save(view, name, size.isEmpty() ? QSize(480, 640) : size);
+}
+
 const auto windowKinds = QMetaEnum::fromType<MacWindowManager::Kind>();
 
 bool drawWindow(MacWindowManager::Kind kind, QSize size)
@@ -115,6 +125,8 @@ bool draw(const QString &name, bool dark, QSize size)
         return save(MacWindowManager::shared().panel(), name, size);
     if (name == "QuitQuestion")
         return drawQuitQuestion(size);
+    if (QFile::exists(":/qml/TAVIONE/" + name + ".qml"))
+        return drawPage(name, size);
     const int kind = windowKinds.keyToValue(name.toLatin1().constData());
     return kind < 0 ? drawSheet(name, size) : drawWindow(MacWindowManager::Kind(kind), size);
 }
@@ -131,7 +143,7 @@ int main(int argc, char **argv)
     world.provide<DefaultsSuites>(std::make_shared<DefaultsSuites>(DefaultsSuites::InMemory));
 
     QCommandLineParser parser;
-    parser.addPositionalArgument("names", "windows and sheets to draw, or \"gallery\" for all");
+    parser.addPositionalArgument("names", "windows, pages and sheets to draw, or \"gallery\" for all");
     parser.addOptions({{"light", "in the light look"},
                        {"size", "of the picture", "WIDTHxHEIGHT"},
                        {"language", "of the texts, and its direction", "CODE"},

@@ -1,5 +1,6 @@
 #include "TAVIUIKit/UIKit.h"
 
+#include "Platform/desktop/Desktop.h"
 #include "Platform/texts/Texts.h"
 #include "TAVIUIKit/display/QrImage.h"
 #include "TAVIUIKit/display/RemoteImage.h"
@@ -13,6 +14,16 @@
 #include <QFont>
 #include <QGuiApplication>
 
+namespace {
+
+class Links : public QObject {
+    Q_OBJECT
+public:
+    Q_INVOKABLE void open(const QString &link) const { Desktop::shared().open(link); }
+};
+
+} // namespace
+
 void installUIKit(QQmlEngine &engine)
 {
     static const bool registered = [] {
@@ -22,6 +33,7 @@ void installUIKit(QQmlEngine &engine)
         qmlRegisterType<RemoteImage>("TAVIUIKit", 1, 0, "RemoteImage");
         qmlRegisterType<MeteorShowerView>("TAVIUIKit", 1, 0, "MeteorShowerView");
         qmlRegisterTypesAndRevisions<SystemMessage>("TAVIUIKit", 1);
+        qmlRegisterSingletonType<Links>("TAVIUIKit", 1, 0, "Links", [](auto...) { return new Links; });
         offerToMarkup<MacFeedbackCenter>("TAVIUIKit", "MacFeedbackCenter");
         QFont font("Inter");
         font.setPixelSize(13);
@@ -35,3 +47,5 @@ void installUIKit(QQmlEngine &engine)
     engine.addImageProvider("symbol", new SymbolPicture);
     engine.addImageProvider("shadow", new ShadowPicture);
 }
+
+#include "UIKit.moc"

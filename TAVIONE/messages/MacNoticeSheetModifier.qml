@@ -5,6 +5,7 @@ import TAVIUIKit
 BottomSheet {
     value: MacBottomSheetHost.presents
     dismissable: false
+    Theme.dark: true
 
     EmptyPage {}
 }

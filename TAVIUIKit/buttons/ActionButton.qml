@@ -35,8 +35,14 @@ T.Button {
 
     contentItem: Item {
         readonly property real before: button.busy || button.symbol ? mark.width + row.spacing : 0
-        implicitWidth: label.implicitWidth + (button.text ? before : mark.width)
+        readonly property real whole: Math.ceil(metrics.advanceWidth) + 1
+        implicitWidth: button.text ? before + whole : mark.width
         implicitHeight: label.implicitHeight
+        TextMetrics {
+            id: metrics
+            font: label.font
+            text: button.text
+        }
         Row {
             id: row
             anchors.centerIn: parent
@@ -58,7 +64,7 @@ T.Button {
             Label {
                 id: label
                 anchors.verticalCenter: parent.verticalCenter
-                width: Math.min(implicitWidth, button.availableWidth - button.contentItem.before)
+                width: Math.min(button.contentItem.whole, button.availableWidth - button.contentItem.before)
                 visible: text
                 text: button.text
                 font.pixelSize: button.font.pixelSize

@@ -105,11 +105,10 @@ T.AbstractButton {
             visible: row.pressable && (row.hovered || row.down)
             color: Qt.alpha(Theme.primaryText, row.down ? 0.1 : 0.05)
         }
-        Rectangle {
-            anchors { fill: parent; margins: 4 }
+        FocusRing {
+            anchors.margins: 4
+            control: row
             radius: 7
-            color: "transparent"
-            FocusRing { control: row; anchors.margins: 0; radius: 7 }
         }
     }
 }

@@ -29,7 +29,8 @@ ModalLayer {
         MessageCard {
             id: card
 
-            readonly property int proposed: Array.prototype.findIndex.call(alert.actions, action => !action.cancels && !action.destructive)
+            readonly property int proposed: alert.actions.length === 1 ? 0
+                : Array.prototype.findIndex.call(alert.actions, action => !action.cancels && !action.destructive)
 
             anchors.centerIn: parent
             width: Math.min(300, parent.width - 32)

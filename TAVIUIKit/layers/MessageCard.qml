@@ -11,13 +11,14 @@ FocusScope {
     property string title
     property string text
     property bool closable: false
-    default property alias content: column.data
+    default property alias content: area.content
 
     signal accepted()
     signal closed()
 
     implicitWidth: 272
-    implicitHeight: column.height + column.y + 20
+    implicitHeight: area.implicitHeight
+    height: Math.min(implicitHeight, (parent?.height ?? implicitHeight) - 32)
     focus: true
     Keys.onReturnPressed: accepted()
     Keys.onEnterPressed: accepted()
@@ -33,11 +34,13 @@ FocusScope {
         Shadow { blur: 32; offset: 18 }
         MouseArea { anchors.fill: parent }
     }
-    Column {
-        id: column
-        x: 22
-        y: 26
-        width: parent.width - 44
+    ScrollArea {
+        id: area
+        anchors.fill: parent
+        padding: 22
+        topPadding: 26
+        bottomPadding: 20
+        spacing: 0
 
         Rectangle {
             anchors.horizontalCenter: parent.horizontalCenter

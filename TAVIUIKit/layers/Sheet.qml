@@ -29,12 +29,10 @@ ModalLayer {
         id: place
 
         readonly property real margin: 16
-        /// Decided once: what was typed would be lost with the screen.
-        property bool fits
+        // Decided once: what was typed would be lost with the screen.
         Component.onCompleted: {
-            fits = sheet.minimumWidth <= width && sheet.minimumHeight <= height
-            within.active = fits
-            apart.active = !fits
+            const fits = sheet.minimumWidth <= width && sheet.minimumHeight <= height
+            ;(fits ? within : apart).active = true
         }
 
         Loader {
@@ -67,8 +65,6 @@ ModalLayer {
             id: apart
             active: false
             sourceComponent: Window {
-                id: window
-
                 title: sheet.title
                 flags: Qt.Dialog
                 modality: Qt.WindowModal

@@ -38,7 +38,7 @@ void MacFeedbackCenter::dismissCurrent()
         closed.onDismiss();
 }
 
-void MacFeedbackCenter::dismiss(const QUuid &id)
+void MacFeedbackCenter::close(const QUuid &id)
 {
     if (current() && current()->id == id)
         dismissCurrent();

@@ -20,7 +20,7 @@ public:
     /// The person is done with the message that is shown.
     void dismissCurrent();
     /// The same, unless another message has taken its place already.
-    Q_INVOKABLE void dismiss(const QUuid &id);
+    Q_INVOKABLE void close(const QUuid &id);
 
     const SystemMessage *current() const { return waiting_.empty() ? nullptr : &waiting_.front().message; }
 

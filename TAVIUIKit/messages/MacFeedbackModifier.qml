@@ -3,5 +3,5 @@ import TAVIUIKit
 /// Shows the application's messages in the window in which it stands.
 SystemMessageModifier {
     item: MacFeedbackCenter.current
-    onClosed: id => MacFeedbackCenter.dismiss(id)
+    onClosed: id => MacFeedbackCenter.close(id)
 }

@@ -1,14 +1,14 @@
 import QtQuick
 import TAVIUIKit
 
-/// The card of a SystemMessage. Each of its buttons closes it; `closed` says which message that was, as a button's
+/// The card of a SystemMessage. Each of its buttons closes it; `finished` says which message that was, as a button's
 /// action may have brought up the next one.
 MessageCard {
     id: card
 
     property systemMessage message
     readonly property var look: [
-        { symbol: "exclamationmark.triangle.fill", color: Theme.errorAccent },
+        { symbol: "exclamationmark.triangle.fill", color: Theme.errorAccent, plain: true },
         { symbol: "checkmark.circle.fill", color: Theme.successAccent },
         { symbol: "exclamationmark.shield.fill", color: Theme.warningAccent },
         { symbol: "arrow.down.app.fill", color: Theme.accentFill }
@@ -29,7 +29,7 @@ MessageCard {
     closable: message.showsClose
     onClosed: finish()
     onAccepted: if (message.keyboardShortcuts) finish(message.runPrimary)
-    Keys.onEscapePressed: event => message.keyboardShortcuts && message.secondaryLabel ? finish(message.runSecondary) : event.accepted = false
+    Keys.onEscapePressed: if (message.keyboardShortcuts && message.secondaryLabel) finish(message.runSecondary)
 
     Column {
         width: parent.width
@@ -49,12 +49,11 @@ MessageCard {
         size: 48
         font.pixelSize: 16
         text: card.message.primaryLabel
-        kind: card.message.kind === 0 ? ActionButton.Bordered : ActionButton.Prominent
+        kind: card.look.plain ? ActionButton.Bordered : ActionButton.Prominent
         tint: card.look.color
         onClicked: card.finish(card.message.runPrimary)
     }
     ActionButton {
-        y: 2
         width: parent.width
         height: 44
         visible: text

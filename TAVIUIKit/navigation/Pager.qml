@@ -67,11 +67,10 @@ T.Control {
         }
     }
     background: Item {
-        Rectangle {
-            anchors { fill: parent; bottomMargin: dots.height + 8 }
+        FocusRing {
+            anchors { margins: 0; bottomMargin: dots.height + 8 }
+            control: pager
             radius: 14
-            color: "transparent"
-            FocusRing { control: pager }
         }
     }
 }

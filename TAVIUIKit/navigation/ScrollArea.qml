@@ -9,6 +9,7 @@ Flickable {
 
     default property alias content: column.data
     property real padding: 20
+    property real topPadding: padding
     property real bottomPadding: padding
     property real maximumWidth: 560
     property alias spacing: column.spacing
@@ -27,7 +28,7 @@ Flickable {
 
     implicitWidth: column.implicitWidth + 2 * padding
     implicitHeight: contentHeight
-    contentHeight: column.height + padding + bottomPadding
+    contentHeight: column.height + topPadding + bottomPadding
     boundsBehavior: Flickable.StopAtBounds
     clip: true
 
@@ -48,7 +49,7 @@ Flickable {
     Column {
         id: column
         x: (area.width - width) / 2
-        y: area.padding
+        y: area.topPadding
         width: Math.min(area.width - 2 * area.padding, area.maximumWidth)
         spacing: 12
     }

@@ -18,7 +18,7 @@ Text {
     Accessible.role: Accessible.Link
     Accessible.name: source.replace(link, "$1")
     Keys.onReturnPressed: linkActivated(link.exec(source)?.[2] ?? "")
-    onLinkActivated: address => Qt.openUrlExternally(address)
+    onLinkActivated: address => Links.open(address)
 
     HoverHandler {
         cursorShape: view.hoveredLink ? Qt.PointingHandCursor : Qt.ArrowCursor
