@@ -11,7 +11,7 @@
 template <class T = void> class Promise {
     class State : public tasks::Awaited, public tasks::Value<T> {
     public:
-        void finish(std::exception_ptr error) { end(std::move(error), Wake::Later); }
+        void finish(std::exception_ptr error) { end(std::move(error)); }
     };
 
 public:

@@ -4,7 +4,7 @@ namespace {
 std::vector<TaskOwner *> owners;
 }
 
-TaskOwner::TaskOwner()
+TaskOwner::TaskOwner() : tasks_(std::make_shared<std::list<std::shared_ptr<tasks::TaskState>>>())
 {
     owners.push_back(this);
 }
@@ -19,31 +19,36 @@ void TaskOwner::take(std::shared_ptr<tasks::TaskState> task)
 {
     if (task->hasBegun() || task->isDone())
         return;
-    const auto place = tasks_.insert(tasks_.end(), task);
-    task->onEnd = [this, place] { tasks_.erase(place); };
+    const auto place = tasks_->insert(tasks_->end(), task);
+    task->onEnd = [tasks = tasks_.get(), place] { tasks->erase(place); };
     task->start();
 }
 
 void TaskOwner::cancelAll()
 {
-    for (const auto &task : std::list(tasks_))
+    for (const auto &task : *tasks_)
         task->cancel();
 }
 
 void TaskOwner::endAll()
 {
-    while (!tasks_.empty()) {
-        const auto task = tasks_.back();
-        tasks_.pop_back();
+    const auto tasks = tasks_;
+    while (!tasks->empty()) {
+        const auto task = tasks->back();
+        tasks->pop_back();
         task->abandon();
     }
 }
 
 void TaskOwner::endEverything()
 {
-    for (auto *owner : std::vector(owners) | std::views::reverse) {
-        if (std::ranges::find(owners, owner) != owners.end())
-            owner->endAll();
+    const auto isBusy = [](const TaskOwner *owner) { return !owner->tasks_->empty(); };
+    // Searched anew each time: what a task held may have been an owner, or start another task.
+    for (auto all = std::views::reverse(owners);;) {
+        const auto busy = std::ranges::find_if(all, isBusy);
+        if (busy == all.end())
+            return;
+        (*busy)->endAll();
     }
 }
 

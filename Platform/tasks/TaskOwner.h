@@ -30,7 +30,8 @@ public:
 private:
     void take(std::shared_ptr<tasks::TaskState> task);
 
-    std::list<std::shared_ptr<tasks::TaskState>> tasks_;
+    /// Shared, because the last task may hold the owner itself.
+    std::shared_ptr<std::list<std::shared_ptr<tasks::TaskState>>> tasks_;
 };
 
 /// The owner of tasks that belong to nobody in particular, and end with the process.

@@ -7,26 +7,19 @@ namespace tasks {
 
 namespace {
 
-/// The coroutines on the stack; more than one only where one of them runs a loop of its own.
+/// The tasks on the stack; more than one only where one of them runs a loop of its own.
 std::vector<TaskState *> stack;
-/// Those to step as soon as the running one waits, the last one first.
-std::vector<std::weak_ptr<Awaited>> next;
-
-std::shared_ptr<TaskState> lock(const std::weak_ptr<Awaited> &state)
-{
-    return std::static_pointer_cast<TaskState>(state.lock());
-}
 
 } // namespace
 
 Awaited::~Awaited() = default;
 
-void Awaited::end(std::exception_ptr error, Wake wake)
+void Awaited::end(std::exception_ptr error)
 {
     done_ = true;
     error_ = std::move(error);
-    for (auto *wait : std::exchange(waits_, {}) | std::views::reverse)
-        wait->who_->wake(wake);
+    for (auto *wait : std::exchange(waits_, {}))
+        wait->wake();
 }
 
 TaskState::~TaskState()
@@ -39,12 +32,8 @@ TaskState::~TaskState()
 
 void TaskState::start()
 {
-    if (std::exchange(begun_, true))
-        return;
-    Loop::later([weak = weak_from_this()] {
-        if (auto state = lock(weak))
-            state->step();
-    });
+    if (!std::exchange(begun_, true))
+        stepLater();
 }
 
 void TaskState::cancel()
@@ -55,77 +44,62 @@ void TaskState::cancel()
         at_->cancelled();
 }
 
-void TaskState::wake(Wake when)
+void TaskState::stepLater()
 {
-    if (!std::exchange(at_, nullptr))
-        return;
-    if (when == Wake::Now && !stack.empty()) {
-        next.push_back(weak_from_this());
-        return;
-    }
     Loop::later([weak = weak_from_this()] {
-        if (auto state = lock(weak))
-            state->step();
+        if (const auto state = weak.lock())
+            static_cast<TaskState &>(*state).step();
     });
 }
 
-/// Runs the coroutine to its next wait, then those that this made ready.
+/// Runs the coroutine to its next wait, then those that it calls or returns to.
 void TaskState::step()
 {
-    const auto waitingBefore = next.size();
-    auto state = std::static_pointer_cast<TaskState>(shared_from_this());
     stack.push_back(nullptr);
-    while (state) {
-        if (state->frame) {
-            stack.back() = state.get();
-            if (!state->abandoned_)
-                state->frame.resume();
-            stack.back() = nullptr;
-            if (state->abandoned_ || state->frame.done())
-                state->finish();
-        }
-        state.reset();
-        while (!state && next.size() > waitingBefore) {
-            state = lock(next.back());
-            next.pop_back();
-        }
+    for (auto state = self(); state; state = std::exchange(state->next_, nullptr)) {
+        if (!state->frame)
+            break;
+        stack.back() = state.get();
+        if (!state->abandoned_)
+            state->frame.resume();
+        if (state->abandoned_ || state->frame.done())
+            state->finish();
+        stack.back() = nullptr;
     }
     stack.pop_back();
 }
 
 void TaskState::finish()
 {
-    std::exchange(frame, {}).destroy();
-    if (auto ended = std::exchange(onEnd, {}))
+    if (const auto ended = std::exchange(onEnd, nullptr))
         ended();
-    end(abandoned_ ? std::make_exception_ptr(TaskEnded()) : thrown, Wake::Now);
+    auto error = abandoned_ ? std::make_exception_ptr(TaskEnded()) : thrown;
+    // May destroy the owner of this task, or of one that waits for it.
+    std::exchange(frame, nullptr).destroy();
+    next_ = begunBy_ ? begunBy_->who_->self() : nullptr;
+    if (next_)
+        next_->at_ = nullptr;
+    end(std::move(error));
+    kept_ = nullptr;
 }
 
 void TaskState::abandon()
 {
     if (isDone() || abandoned_)
         return;
-    observed_ = true;
-    onEnd = {};
-    if (!isOnStack()) {
-        abandoned_ = true;
-        finish();
-        return;
-    }
-    // A coroutine has ended its own owner. It is still on the stack, and so are the closures of those
+    // A coroutine may end its own owner. It is still on the stack then, and so are the closures of those
     // that wait for it: each of them ends, without another line, when the one it waits for has ended.
     for (auto *task : stack) {
         if (!isAtOrAbove(task))
             continue;
         for (; task != this; task = task->begunBy_->who_)
             task->abandoned_ = task->observed_ = true;
+        kept_ = self();
     }
-    abandoned_ = true;
-}
-
-bool TaskState::isOnStack() const
-{
-    return std::ranges::any_of(stack, [this](const auto *task) { return isAtOrAbove(task); });
+    abandoned_ = observed_ = true;
+    onEnd = nullptr;
+    if (!kept_)
+        finish();
 }
 
 /// Whether this is the given task, or waits for it, or for one that does.
@@ -160,7 +134,7 @@ bool Wait::suspend(TaskState &who)
     if (targetTask_ && !std::exchange(targetTask_->begun_, true)) {
         targetTask_->begunBy_ = this;
         targetTask_->cancelled_ |= who.cancelled_;
-        next.push_back(targetTask_->weak_from_this());
+        who.next_ = targetTask_->self();
     } else if (who.cancelled_ && onCancel_ == OnCancel::WakeUp) {
         cutShort_ = true;
         return false;
@@ -177,8 +151,14 @@ void Wait::cancelled()
     } else if (onCancel_ == OnCancel::WakeUp) {
         cutShort_ = true;
         std::erase(target_->waits_, this);
-        who_->wake(Awaited::Wake::Later);
+        wake();
     }
+}
+
+void Wait::wake()
+{
+    if (std::exchange(who_->at_, nullptr))
+        who_->stepLater();
 }
 
 } // namespace tasks

@@ -16,9 +16,8 @@ public:
     std::exception_ptr error() const { return error_; }
 
 protected:
-    /// Those who wait for a task go on at once, those who wait for a callback in a later turn.
-    enum class Wake { Now, Later };
-    void end(std::exception_ptr error, Wake wake);
+    /// Those who wait go on in a later turn of the loop, in the order in which they came.
+    void end(std::exception_ptr error);
 
 private:
     friend class Wait;
@@ -55,10 +54,10 @@ public:
 private:
     friend class Awaited;
     friend class Wait;
-    void wake(Wake when);
+    std::shared_ptr<TaskState> self() { return std::static_pointer_cast<TaskState>(shared_from_this()); }
+    void stepLater();
     void step();
     void finish();
-    bool isOnStack() const;
     bool isAtOrAbove(const TaskState *task) const;
 
     bool begun_ = false;
@@ -69,6 +68,10 @@ private:
     Wait *at_ = nullptr;
     /// The wait that began this task, and whose cancellation therefore reaches it.
     Wait *begunBy_ = nullptr;
+    /// The task to run on the spot when this one has stopped: one that it awaits, or that awaited it.
+    std::shared_ptr<TaskState> next_;
+    /// Keeps an abandoned task until what it had called has returned.
+    std::shared_ptr<TaskState> kept_;
 };
 
 /// One coroutine's stay at one `co_await`. Lives in its frame, and so ends with it.
@@ -89,6 +92,7 @@ private:
     friend class Awaited;
     friend class TaskState;
     void cancelled();
+    void wake();
 
     std::shared_ptr<Awaited> target_;
     TaskState *targetTask_;

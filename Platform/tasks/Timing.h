@@ -7,11 +7,18 @@
 /// Waits. False when the wait was cut short because the task was cancelled: some go on, others stop.
 Task<bool> sleep(Seconds duration);
 
-/// The operation's result, or TimedOut when the time runs out first. The operation is cancelled then,
-/// and its end awaited; one that was started on its own goes on, and only the wait for it ends.
+/// A wait of its own for the operation. Cancelling it reaches an operation that it begins; one that was
+/// started on its own goes on, and only the wait for it ends.
+template <class T> Task<T> waitFor(Task<T> operation)
+{
+    co_return co_await operation;
+}
+
+/// The operation's result, or TimedOut when the time runs out first: the wait is cancelled then, and its
+/// end awaited.
 template <class T> Task<T> withTimeout(Seconds limit, Task<T> operation)
 {
-    auto watched = runTask([operation] { return operation; });
+    const auto watched = waitFor(operation);
     bool ranOut = false;
     const Timer timer = Clock::shared().after(limit, [watched, &ranOut] {
         if (watched.isDone())
@@ -35,7 +42,8 @@ template <class T> Task<std::conditional_t<std::is_void_v<T>, void, QList<T>>> a
     Promise<> settled;
     qsizetype open = operations.size();
     TaskOwner watchers;
-    for (const auto &operation : operations) {
+    for (auto &operation : operations) {
+        operation = waitFor(operation);
         watchers.start([operation, settled, &open]() -> Task<> {
             co_await operation.ended();
             if (--open == 0 || operation.state()->error())
@@ -71,7 +79,8 @@ template <class T> Task<T> race(QList<Task<T>> operations)
 {
     Promise<Task<T>> first;
     TaskOwner watchers;
-    for (const auto &operation : operations) {
+    for (auto &operation : operations) {
+        operation = waitFor(operation);
         watchers.start([operation, first]() -> Task<> {
             co_await operation.ended();
             first.finish(operation);

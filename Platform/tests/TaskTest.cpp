@@ -158,17 +158,51 @@ TEST_F(TaskTest, MayDestroyItsOwnOwner)
     bool wentOn = false;
     auto owner = std::make_unique<TaskOwner>();
     owner->start([&, witness = Witness(&gone)]() -> Task<> {
-        // From a callee: the closure above must outlive it.
+        // From a callee that the loop has woken: the closure above must outlive it.
         co_await [](std::unique_ptr<TaskOwner> *owner, const bool *gone) -> Task<> {
+            co_await sleep(1s);
             owner->reset();
             EXPECT_FALSE(*gone);
-            co_return;
         }(&owner, &gone);
         wentOn = true;
     });
-    settle();
+    world.advance(1s);
     EXPECT_TRUE(gone);
     EXPECT_FALSE(wentOn);
+}
+
+TEST_F(TaskTest, MayBeTheLastToHoldItsOwner)
+{
+    // Whether it comes to its end or is ended.
+    for (const auto length : {1s, 100s}) {
+        bool gone = false;
+        auto owner = std::make_shared<TaskOwner>();
+        const Task<int> task = owner->start([owner, witness = Witness(&gone), length]() -> Task<int> {
+            co_await sleep(length);
+            co_return 4;
+        });
+        owner.reset();
+        world.advance(1s);
+        EXPECT_EQ(gone, task.isDone());
+        TaskOwner::endEverything();
+        EXPECT_TRUE(gone);
+    }
+}
+
+TEST_F(TaskTest, WakesThoseWhoWaitInTheirOrder)
+{
+    const Promise<> promise;
+    QList<int> order;
+    for (int i = 0; i < 3; ++i) {
+        start([&order, promise, i]() -> Task<> {
+            co_await promise;
+            order << i;
+        });
+    }
+    settle();
+    promise.finish();
+    settle();
+    EXPECT_EQ(order, QList<int>({0, 1, 2}));
 }
 
 TEST_F(TaskTest, TimeoutTakesTheFirstResultAndAwaitsTheLoser)
@@ -228,6 +262,13 @@ TEST_F(TaskTest, RaceTakesTheFirstAndPassesCancellationOn)
     cancelled.cancel();
     settle();
     EXPECT_THROW(cancelled.result(), TaskCancelled);
+
+    // A loser that was started on its own is not waited for.
+    const Task<int> shared = start(answerAfter(100s, 1));
+    const auto wonAgain = start(race<int>({shared, answerAfter(1s, 2)}));
+    world.advance(1s);
+    EXPECT_TRUE(wonAgain.isDone());
+    EXPECT_TRUE(shared.isRunning());
 }
 
 TEST_F(TaskTest, BackgroundWorkComesBackToTheLoop)
