@@ -1,12 +1,32 @@
+import QtQuick
+import TAVIONE
 import TAVIUIKit
 
-/// The settings, so far only the look of the application.
+/// The settings: so far how the application looks, and what it speaks.
 GroupedForm {
+    id: view
+
+    property bool choosesLanguage: false
+
     FormSection {
         FormRow {
             text: localized("settings_theme")
             symbol: "moon"
             TaviThemePicker {}
         }
+        ActionRow {
+            text: localized("language_title")
+            symbol: "globe"
+            mark: "chevron.right"
+            onClicked: view.choosesLanguage = true
+        }
+    }
+    Sheet {
+        value: view.choosesLanguage
+        title: localized("language_title")
+        minimumWidth: 420
+        idealHeight: 560
+        onDismissed: view.choosesLanguage = false
+        LanguageSelectorView { onFinished: view.choosesLanguage = false }
     }
 }
