@@ -15,6 +15,19 @@ struct TimedOut : std::exception {
     const char *what() const noexcept override { return "timed out"; }
 };
 
+/// The error when it is one of this kind; nothing for any other, and for none.
+template <class E> std::optional<E> errorAs(const std::exception_ptr &error)
+{
+    try {
+        if (error)
+            std::rethrow_exception(error);
+    } catch (const E &known) {
+        return known;
+    } catch (...) {
+    }
+    return std::nullopt;
+}
+
 /// What an error says of itself, for a log.
 QString describe(const std::exception_ptr &error);
 

@@ -131,14 +131,7 @@ QString APIError::errorDescription() const
 
 std::optional<URLError> APIError::underlyingURLError() const
 {
-    try {
-        if (cause)
-            std::rethrow_exception(cause);
-    } catch (const URLError &error) {
-        return error;
-    } catch (...) {
-    }
-    return std::nullopt;
+    return errorAs<URLError>(cause);
 }
 
 bool APIError::isServerUnreachable() const

@@ -1,23 +1,14 @@
 #include "TAVICore/events/AuthTelemetry.h"
 
-static std::optional<AppleSignInError> appleError(const std::exception_ptr &error)
-{
-    try {
-        std::rethrow_exception(error);
-    } catch (const AppleSignInError &known) {
-        return known;
-    } catch (...) {
-        return {};
-    }
-}
+#include "Platform/tasks/TaskErrors.h"
 
 bool AuthTelemetry::isUserCancelled(const std::exception_ptr &error)
 {
-    const auto apple = appleError(error);
+    const auto apple = errorAs<AppleSignInError>(error);
     return apple && apple->code == AppleSignInError::Cancelled;
 }
 
 bool AuthTelemetry::isAppleDoorFailure(const std::exception_ptr &error)
 {
-    return appleError(error).has_value();
+    return errorAs<AppleSignInError>(error).has_value();
 }

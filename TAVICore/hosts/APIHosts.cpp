@@ -143,12 +143,15 @@ Task<Response> APIHosts::race(Request request, Endpoint preferred, Session &sess
     std::exception_ptr firstFailure;
     int open = 2;
     const auto gaveUp = [&](const std::exception_ptr &failure) {
-        firstFailure = firstFailure ? firstFailure : failure;
         --open;
-        if (open == 0 && winner_.value == preferred)
+        if (isTrustFailure(failure))
+            return answer.failWith(failure);
+        firstFailure = firstFailure ? firstFailure : failure;
+        if (open > 0)
+            return;
+        if (winner_.value == preferred)
             winner_ = {};
-        if (open == 0 || isTrustFailure(failure))
-            answer.failWith(firstFailure);
+        answer.failWith(firstFailure);
     };
     TaskOwner attempts;
     attempts.start([&]() -> Task<> {

@@ -1,21 +1,11 @@
 #include "TAVICore/hosts/TransportFailure.h"
 
 #include "Platform/http/URLError.h"
-
-static std::optional<URLError> urlErrorIn(const std::exception_ptr &error)
-{
-    try {
-        std::rethrow_exception(error);
-    } catch (const URLError &known) {
-        return known;
-    } catch (...) {
-        return std::nullopt;
-    }
-}
+#include "Platform/tasks/TaskErrors.h"
 
 FailureKind failureKind(const std::exception_ptr &error)
 {
-    const auto known = urlErrorIn(error);
+    const auto known = errorAs<URLError>(error);
     switch (known ? known->code : URLError::Other) {
     case URLError::CannotFindHost:
     case URLError::DNSLookupFailed:
@@ -35,13 +25,13 @@ FailureKind failureKind(const std::exception_ptr &error)
 
 bool isTrustFailure(const std::exception_ptr &error)
 {
-    const auto known = urlErrorIn(error);
+    const auto known = errorAs<URLError>(error);
     return known && known->trustFailure;
 }
 
 QString outcomeOf(const std::exception_ptr &error)
 {
-    const auto known = urlErrorIn(error);
+    const auto known = errorAs<URLError>(error);
     switch (known ? known->code : URLError::Other) {
     case URLError::CannotFindHost:
     case URLError::DNSLookupFailed:

@@ -6,21 +6,16 @@
 
 ReachabilityVerdict ReachabilityProbe::classify(const std::exception_ptr &error)
 {
-    try {
-        std::rethrow_exception(error);
-    } catch (const URLError &failure) {
-        switch (failure.code) {
-        case URLError::NotConnectedToInternet:
-        case URLError::NetworkConnectionLost:
-        case URLError::InternationalRoamingOff:
-        case URLError::CallIsActive:
-        case URLError::DataNotAllowed:
-        case URLError::Cancelled:
-            return ReachabilityVerdict::noNetwork;
-        default:
-            return ReachabilityVerdict::unreachable;
-        }
-    } catch (...) {
+    const auto known = errorAs<URLError>(error);
+    switch (known ? known->code : URLError::Other) {
+    case URLError::NotConnectedToInternet:
+    case URLError::NetworkConnectionLost:
+    case URLError::InternationalRoamingOff:
+    case URLError::CallIsActive:
+    case URLError::DataNotAllowed:
+    case URLError::Cancelled:
+        return ReachabilityVerdict::noNetwork;
+    default:
         return ReachabilityVerdict::unreachable;
     }
 }

@@ -133,6 +133,21 @@ TEST_F(APIHostsTest, AnEarlyFailureLeavesTheHedgeItsTime)
     EXPECT_TRUE(races[1].fails.contains("other.example@none:connect"));
 }
 
+TEST_F(APIHostsTest, ASlowAnswerIsAwaitedWhenNoOtherHostLives)
+{
+    other.reset();
+    main->answer = [](const Request &request) { return TestAnswer{.delay = request.method == "HEAD" ? 0s : 20s}; };
+    const auto request = send("GET");
+    EXPECT_TRUE(waitUntil([&] { return main->requests.size() == 1; }));
+    world.advance(3s);
+    EXPECT_TRUE(waitUntil([&] { return races.size() == 1; }));
+    settle();
+    EXPECT_FALSE(request.isDone());
+    world.advance(17s);
+    EXPECT_EQ(await(request).status, 200);
+    EXPECT_EQ(main->requests.size(), 2);
+}
+
 TEST_F(APIHostsTest, APostIsSentAgainOnlyWhenItReachedNobody)
 {
     // Without a known endpoint one is searched for first.
