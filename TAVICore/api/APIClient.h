@@ -73,7 +73,8 @@ struct APIOptions {
     bool signsIn = false;
     /// On connections of its own, so that the answer shows the way that traffic takes at this moment.
     bool freshSession = false;
-    CachePolicy cachePolicy = CachePolicy::Protocol;
+    /// In place of the session's.
+    std::optional<CachePolicy> cachePolicy;
     /// Statuses other than 2xx that are no error to this endpoint; see exchange().
     QList<int> alsoReads;
 };

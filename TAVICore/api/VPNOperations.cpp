@@ -6,8 +6,6 @@
 #include "TAVICore/connection/VPNConfigResponse.h"
 #include "TAVICore/usage/Usage.h"
 
-static const APIOptions onFreshSession{.freshSession = true, .cachePolicy = CachePolicy::IgnoreAll};
-
 Task<VPNAliveAnswer> APIClient::vpnAlive()
 {
     const auto response = co_await send({.url = "/vpn/alive"}, {.requiresAuth = false, .freshSession = true});
@@ -41,9 +39,7 @@ Task<VPNEntriesUpdate> APIClient::fetchVPNEntriesUpdates(std::optional<qint64> c
     QString path = "/vpn/config/updates?v=" + QString::number(stored ? stored->v : 0);
     if (cur)
         path += "&cur=" + QString::number(*cur);
-    auto options = onFreshSession;
-    options.alsoReads = {403};
-    const auto response = co_await exchange({.url = path}, options);
+    const auto response = co_await exchange({.url = path}, {.freshSession = true, .alsoReads = {403}});
 
     if (response.status == 403) {
         // The one refusal with a meaning of its own: the list is given inside the tunnel only.
@@ -60,7 +56,7 @@ Task<VPNEntriesUpdate> APIClient::fetchVPNEntriesUpdates(std::optional<qint64> c
 Task<bool> APIClient::fetchVPNNetLists()
 {
     const Request request{.url = "/vpn/net-lists", .timeLimit = 10s};
-    co_return VPNEntries::shared().apply(co_await ask<VPNNetListsResponse>(request, onFreshSession));
+    co_return VPNEntries::shared().apply(co_await ask<VPNNetListsResponse>(request, {.freshSession = true}));
 }
 
 Task<VPNEndpointsResponse> APIClient::fetchVPNEndpoints()

@@ -278,6 +278,7 @@ TEST_F(OperationsTest, OnlyASurePublicAddressIsTrusted)
     }
     EXPECT_EQ(await(api.fetchExitIPInfo()).ip(), "---");
     EXPECT_TRUE(service.requests.last().headers.value("Authorization").isNull());
+    EXPECT_EQ(service.requests.last().headers.value("Cache-Control"), "no-cache");
 }
 
 TEST_F(OperationsTest, AMissingTargetListSaysWhy)
