@@ -3,6 +3,7 @@
 #include "Platform/http/Session.h"
 #include "Platform/network/Network.h"
 #include "Platform/tasks/Timing.h"
+#include "TAVICore/hosts/APIHosts.h"
 
 ReachabilityVerdict ReachabilityProbe::classify(const std::exception_ptr &error)
 {
@@ -40,6 +41,7 @@ Task<ReachabilityVerdict> ReachabilityProbe::probe(QString url, Seconds timeout,
     Session session({.idleLimit = timeout, .totalLimit = timeout});
     try {
         co_await session.send({.method = method, .url = url});
+        APIHosts::shared().noteAnswered(QUrl(url).host());
         co_return ReachabilityVerdict::reachable;
     } catch (...) {
         co_return Network::shared().path->isSatisfied() ? classify(std::current_exception())

@@ -1,8 +1,10 @@
 #include "Platform/http/URLError.h"
+#include "Platform/process/Program.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/testing/TestServer.h"
 #include "Platform/testing/TestWorld.h"
 #include "Platform/trust/TrustRoots.h"
+#include "TAVICore/hosts/APIHosts.h"
 #include "TAVICore/reachability/ReachabilityProbe.h"
 
 #include <gtest/gtest.h>
@@ -13,10 +15,12 @@ TEST(ReachabilityTest, ASilentServiceIsNoMissingNetwork)
     const TestAuthority authority;
     TrustRoots::shared().add(authority.certificate());
     TestServer server(authority.issue({"localhost"}));
+    Program::shared().settings = {{"APIBaseURL", "https://main.example"}, {"APIFallbackHosts", "localhost"}};
     const auto probe = [&] { return start(ReachabilityProbe::probe(server.url("/"), 2s, 3s)); };
 
     server.answer = [](const Request &) { return TestAnswer{.status = 500}; };
     EXPECT_EQ(await(probe()), ReachabilityVerdict::reachable);
+    EXPECT_EQ(APIHosts::shared().currentOrder().first(), "localhost");
 
     server.answer = [](const Request &) { return TestAnswer{.silent = true}; };
     const auto silent = probe();
