@@ -11,9 +11,11 @@
 Task<APIUserProfile> APIClient::fetchProfile()
 {
     const auto profile = co_await get<APIUserProfile>("/user/profile");
-    UserProfileCache::save(profile);
-    AuthIdentityCache::update(profile);
-    UserRoleCache::update(profile);
+    if (hasAuthToken()) { // nothing is kept of a person who has signed out meanwhile
+        UserProfileCache::save(profile);
+        AuthIdentityCache::update(profile);
+        UserRoleCache::update(profile);
+    }
     co_return profile;
 }
 

@@ -28,7 +28,8 @@ Task<VPNConfigResponse> APIClient::fetchVPNConfig(std::optional<QString> serverL
     if (reply.locationChanged)
         vpnLocationChangedHandler(*reply.locationChanged);
     auto &entries = VPNEntries::shared();
-    lastEntriesSaved_ = entries.enabled && reply.entries && entries.save(*reply.entries);
+    // They bring credentials, which are gone after a sign-out.
+    lastEntriesSaved_ = entries.enabled && hasAuthToken() && reply.entries && entries.save(*reply.entries);
     co_return reply;
 }
 

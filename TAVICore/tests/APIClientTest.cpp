@@ -1,6 +1,7 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/values/Notifications.h"
+#include "TAVICore/account/AccountCaches.h"
 #include "TAVICore/account/Devices.h"
 #include "TAVICore/account/SignIn.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
@@ -126,7 +127,16 @@ TEST_F(APIClientTest, NothingComesBackAfterASignOut)
     EXPECT_FALSE(api.hasAuthToken());
 
     api.saveAuthToken("new");
-    onSuccess.delay = 2s;
+    onSuccess = {.body = R"({"id": 5})", .delay = 2s};
+    const auto profile = start(api.fetchProfile());
+    waitUntil([&] { return service.requests.last().url == "/api/mobile/user/profile"; });
+    api.clearAuthToken();
+    world.advance(2s);
+    EXPECT_EQ(await(profile).id, 5);
+    EXPECT_FALSE(UserProfileCache::load());
+
+    api.saveAuthToken("new");
+    onSuccess = {.body = R"({"success":true,"devices":[]})", .delay = 2s};
     onSuccess.headers.set("X-New-Token", "newer");
     const auto rotating = beginCall();
     api.saveAuthToken("another account's");
