@@ -120,9 +120,9 @@ AuthResponse Accounts::enter(Account &account, const Call &call, const QString &
 EmailCodeMergePreview Accounts::preview(const Account &from, const Account &into) const
 {
     const auto side = [this](const Account &account) {
-        return EmailCodeMergeSide{account.profile.id, account.profile.email, devicesOf(account).size()};
+        return EmailCodeMergeSide{account.profile.id, account.profile.email, devicesOf(account).size(), 1};
     };
-    return {side(from), side(into), into.profile.id, EmailCodeMergeTransferable{devicesOf(from).size()}};
+    return {side(from), side(into), into.profile.id, EmailCodeMergeTransferable{devicesOf(from).size(), 1}};
 }
 
 int Accounts::merge(const Account &from, Account &into)

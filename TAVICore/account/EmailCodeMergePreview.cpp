@@ -2,8 +2,8 @@
 
 #include "Platform/json/Json.h"
 
-JSON_FIELDS(EmailCodeMergeSide, userId, email, devices)
-JSON_FIELDS(EmailCodeMergeTransferable, devices)
+JSON_FIELDS(EmailCodeMergeSide, userId, email, devices, subscriptions)
+JSON_FIELDS(EmailCodeMergeTransferable, devices, subscriptions)
 JSON_FIELDS(EmailCodeMergePreview, source, target, survivorUserId, transferable)
 
 QString EmailCodeMergePreview::id() const

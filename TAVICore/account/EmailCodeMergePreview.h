@@ -6,6 +6,7 @@ struct EmailCodeMergeSide {
     std::optional<qint64> userId;
     std::optional<QString> email;
     std::optional<qint64> devices;
+    std::optional<qint64> subscriptions;
 
     bool operator==(const EmailCodeMergeSide &) const = default;
     void fields(JsonFields &json);
@@ -14,6 +15,7 @@ struct EmailCodeMergeSide {
 /// What moves to the account that remains.
 struct EmailCodeMergeTransferable {
     std::optional<qint64> devices;
+    std::optional<qint64> subscriptions;
 
     bool operator==(const EmailCodeMergeTransferable &) const = default;
     void fields(JsonFields &json);
