@@ -17,8 +17,10 @@ static QString commonName(QStringList names)
     characters.setPosition(length);
     if (!characters.isAtBoundary())
         length = characters.toPreviousBoundary();
-    static const QRegularExpression separator("\\s*[-|]+\\s*\\z");
-    return first.left(length).trimmed().remove(separator);
+    auto name = first.left(length).trimmed();
+    while (name.endsWith('-') || name.endsWith('|'))
+        name.chop(1);
+    return name.trimmed();
 }
 
 /// The name of a list of configurations: the server's, or else what the configurations' own have in common.
@@ -55,7 +57,6 @@ Task<SubscriptionConfigs> APIClient::fetchSubscriptionConfigsWithName(QString ur
         throw APIError(APIError::InvalidURL);
     // The list may be anybody's: neither the token nor a word on the device goes there.
     Request request{.url = url, .cachePolicy = CachePolicy::IgnoreAll};
-    request.headers.set("Cache-Control", "no-cache");
     request.headers.set("Pragma", "no-cache");
     request.headers.set("Accept", "text/plain");
     BrandInfo::stampAppBundle(request);
