@@ -71,9 +71,10 @@ Task<Response> APIClient::transmit(Request request, bool freshSession)
 
 Task<Response> APIClient::send(Request request, APIOptions options)
 {
-    const auto stamped = stamp(std::move(request), options);
     try {
-        co_return co_await transmit(stamped, options.freshSession);
+        co_return co_await transmit(stamp(std::move(request), options), options.freshSession);
+    } catch (const APIError &) {
+        throw;
     } catch (...) {
         throw APIError::networkError();
     }
