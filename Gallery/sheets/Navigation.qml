@@ -36,7 +36,7 @@ Ground {
         Row {
             spacing: 16
             Pager {
-                width: 380
+                width: 340
                 model: 3
                 delegate: Card {
                     required property int index
@@ -45,9 +45,14 @@ Ground {
                     Label { text: "Card " + (index + 1); style: Label.Title3 }
                 }
             }
+            PageSlider {
+                width: 60; height: 120
+                page: "page"
+                Label { property string page; text: page }
+            }
             PageDots { count: 7; current: 2; tint: Theme.successAccent; currentSize: 9 }
             PageStack {
-                width: 380; height: 130
+                width: 306; height: 130
                 first: Card { Label { text: "First page" } }
                 path: ["second"]
                 pages: ({ second: second })

@@ -161,3 +161,20 @@ TEST(Layers, AToastCanBeUndoneByKeyboardOnlyWhileItIsThere)
     EXPECT_EQ(scene.value("times"), 1);
     EXPECT_EQ(scene.tabRound(), QStringList("page"));
 }
+
+TEST(Layers, WaitingLeavesNothingToReachAndNoWayOut)
+{
+    Scene scene(R"(
+        Item {
+            property bool waits: false
+            ActionButton { objectName: "below"; focus: true }
+            WaitOverlay { value: waits; text: "Please wait"; onDismissed: waits = false }
+        })");
+    scene.set("waits", true);
+    EXPECT_EQ(scene.tabRound(), QStringList(""));
+    scene.press(Qt::Key_Escape);
+    scene.click("below");
+    EXPECT_EQ(scene.value("waits"), true);
+    scene.set("waits", false);
+    EXPECT_EQ(scene.focus(), "below");
+}
