@@ -129,7 +129,7 @@ Task<Response> APIHosts::data(Request request, Session &session)
     if (co_await isCancelled())
         std::rethrow_exception(failure);
     penalize(first->host);
-    const auto second = failureKind(failure) == FailureKind::neverConnected ? co_await findLive() : std::nullopt;
+    const auto second = reachedNobody(failure) ? co_await findLive() : std::nullopt;
     if (!second || second == first)
         std::rethrow_exception(failure);
     co_return co_await send(request, *second, session);

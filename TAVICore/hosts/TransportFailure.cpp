@@ -3,23 +3,18 @@
 #include "Platform/http/URLError.h"
 #include "Platform/tasks/TaskErrors.h"
 
-FailureKind failureKind(const std::exception_ptr &error)
+bool reachedNobody(const std::exception_ptr &error)
 {
     const auto known = errorAs<URLError>(error);
     switch (known ? known->code : URLError::Other) {
     case URLError::CannotFindHost:
     case URLError::DNSLookupFailed:
     case URLError::CannotConnectToHost:
-        return FailureKind::neverConnected;
+        return true;
     case URLError::SecureConnectionFailed:
-        return known->trustFailure ? FailureKind::never : FailureKind::neverConnected;
-    case URLError::TimedOut:
-    case URLError::NetworkConnectionLost:
-    case URLError::BadServerResponse:
-    case URLError::CannotParseResponse:
-        return FailureKind::afterConnect;
+        return !known->trustFailure;
     default:
-        return FailureKind::never;
+        return false;
     }
 }
 
