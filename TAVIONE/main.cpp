@@ -1,7 +1,10 @@
 // The application: an icon in the tray, and the windows that it opens.
 
+#include "Platform/desktop/Desktop.h"
 #include "Platform/desktop/Quitting.h"
 #include "Platform/desktop/SingleInstance.h"
+#include "Platform/log/Logger.h"
+#include "Platform/process/Program.h"
 #include "Platform/world/World.h"
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/language/LocalizationManager.h"
@@ -26,7 +29,9 @@ int main(int argc, char **argv)
         return instance.handOver(application.arguments().mid(1)) ? 0 : 1;
 
     const World world;
+    Logger::setSubsystem(Program::shared().identifier);
     tidyAppGroup();
+    Desktop::shared().ownSchemes = {BrandConfig::current().urlScheme, BrandConfig::current().urlSchemeApp};
     LocalizationManager::shared();
     applyAppAppearance(appThemeIsDark());
     MacQuitCoordinator::shared();

@@ -56,7 +56,7 @@ void DesktopWindow::takePlace()
 
 void DesktopWindow::rememberFrame() const
 {
-    if (!form_.frameName.isEmpty() && handle())
+    if (!form_.frameName.isEmpty() && handle() && !(windowStates() & Qt::WindowMaximized))
         Defaults::standard().set(form_.frameName, QVariantList{x(), y(), width(), height()});
 }
 

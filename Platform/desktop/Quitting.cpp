@@ -38,8 +38,10 @@ Quitting::Quitting() : signals_(signalled = eventfd(0, EFD_CLOEXEC | EFD_NONBLOC
         noteSessionEnd();
         request();
     });
+    // One that was ignored from the start stays so: `nohup` means it.
     for (const int signal : signals)
-        std::signal(signal, onSignal);
+        if (std::signal(signal, onSignal) == SIG_IGN)
+            std::signal(signal, SIG_IGN);
 }
 
 Quitting::~Quitting()

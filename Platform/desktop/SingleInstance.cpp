@@ -10,7 +10,8 @@ static QString placeOf(const QString &name)
 SingleInstance::SingleInstance(const QString &name) : place_(placeOf(name) + ".socket"), lock_(placeOf(name) + ".lock")
 {
     lock_.setStaleLockTime(0);
-    if (!lock_.tryLock(0))
+    lock_.tryLock(0);
+    if (!isFirst())
         return;
     // What a crashed instance left behind.
     QLocalServer::removeServer(place_);
@@ -32,6 +33,7 @@ bool SingleInstance::handOver(const QStringList &links) const
         socket.disconnectFromServer();
         return socket.state() == QLocalSocket::UnconnectedState || socket.waitForDisconnected(2000);
     }
+    qWarning("The running instance doesn't answer");
     return false;
 }
 

@@ -13,7 +13,8 @@ class SingleInstance : public QObject {
 public:
     explicit SingleInstance(const QString &name);
 
-    bool isFirst() const { return lock_.isLocked(); }
+    /// Also where no lock can be had at all.
+    bool isFirst() const { return lock_.error() != QLockFile::LockFailedError; }
     /// Without links the first instance is asked to show itself.
     bool handOver(const QStringList &links) const;
 

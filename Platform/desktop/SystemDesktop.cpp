@@ -18,8 +18,9 @@ constexpr auto interface = "org.freedesktop.portal.Settings";
 SystemDesktop::SystemDesktop()
 {
     connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
-        if (isActive != (state == Qt::ApplicationActive))
-            isActive = !isActive;
+        const bool active = state == Qt::ApplicationActive;
+        if (active != isActive)
+            isActive = active;
     });
     auto bus = QDBusConnection::sessionBus();
     if (!bus.isConnected())

@@ -23,8 +23,14 @@ Task<bool> MacQuitCoordinator::decide()
     // Whoever asks again while the tunnel goes down doesn't want to wait.
     if (isQuitting_ || status == VPNStatus::disconnected || status == VPNStatus::error)
         co_return true;
-    if (!Quitting::shared().isSessionEnding() && !co_await confirmQuitWhileConnected())
-        co_return false;
+    if (!Quitting::shared().isSessionEnding()) {
+        if (std::exchange(isAsking_, true))
+            co_return false;
+        const bool confirmed = co_await confirmQuitWhileConnected();
+        isAsking_ = false;
+        if (!confirmed)
+            co_return false;
+    }
     isQuitting_ = true;
     co_await disconnect();
     co_return true;

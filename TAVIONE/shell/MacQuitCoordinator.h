@@ -14,5 +14,6 @@ private:
     static Task<bool> confirmQuitWhileConnected();
     static Task<> disconnect();
 
+    bool isAsking_ = false;
     bool isQuitting_ = false;
 };

@@ -39,6 +39,7 @@ Task<int> Questions::ask(Question question)
     QuestionModel model(question);
     DesktopWindow window(Interface::shared(), {.title = "TAVIONE"});
     window.setModality(Qt::ApplicationModal);
+    window.setFlag(Qt::WindowStaysOnTopHint);
     window.setInitialProperties({{"model", QVariant::fromValue<QObject *>(&model)}});
     window.setSource(QUrl("qrc:/qml/TAVIONE/QuestionView.qml"));
     QObject::connect(&window, &DesktopWindow::closed, &model, &QuestionModel::dismiss);

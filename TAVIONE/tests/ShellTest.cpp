@@ -1,5 +1,6 @@
 #include "Platform/desktop/Quitting.h"
 #include "Platform/files/Files.h"
+#include "Platform/tasks/Promise.h"
 #include "Platform/testing/TestWorld.h"
 #include "Platform/texts/Texts.h"
 #include "Platform/values/Notifications.h"
@@ -35,11 +36,11 @@ public:
 class FakePerson : public Questions {
 public:
     int asked = 0;
-    int answer = 0;
+    Promise<int> answer;
     Task<int> ask(Question) override
     {
         ++asked;
-        co_return answer;
+        co_return co_await answer;
     }
 };
 
@@ -79,12 +80,18 @@ TEST_F(QuitTest, EndsAtOnceWithoutATunnel)
 TEST_F(QuitTest, AsksThenEndsAsSoonAsTheTunnelIsDown)
 {
     vpn.status = {VPNStatus::connected};
-    person.answer = 1;
     quit();
+    quit();
+    EXPECT_EQ(person.asked, 1);
+    person.answer.finish(1);
+    settle();
     EXPECT_EQ(vpn.disconnects, 0);
 
-    person.answer = 0;
+    person.answer = {};
     quit();
+    EXPECT_EQ(person.asked, 2);
+    person.answer.finish(0);
+    settle();
     EXPECT_EQ(vpn.disconnects, 1);
     world.advance(1s);
     EXPECT_FALSE(ended);
@@ -96,6 +103,7 @@ TEST_F(QuitTest, AsksThenEndsAsSoonAsTheTunnelIsDown)
 TEST_F(QuitTest, WaitsSixSecondsAtMostAndNotForASecondRequest)
 {
     vpn.status = {VPNStatus::connecting};
+    person.answer.finish(0);
     quit();
     vpn.status = {VPNStatus::error, "stuck"};
     world.advance(5.9s);
@@ -110,12 +118,13 @@ TEST_F(QuitTest, WaitsSixSecondsAtMostAndNotForASecondRequest)
     EXPECT_EQ(person.asked, 1);
 }
 
-TEST_F(QuitTest, TheEndOfTheSessionAsksNobody)
+TEST_F(QuitTest, TheEndOfTheSessionWaitsForNoAnswer)
 {
     vpn.status = {VPNStatus::connected};
+    quit();
     raise(SIGTERM);
     waitUntil([&] { return vpn.disconnects == 1; });
-    EXPECT_EQ(person.asked, 0);
+    EXPECT_EQ(person.asked, 1);
     EXPECT_FALSE(ended);
 }
 
