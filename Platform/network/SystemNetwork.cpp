@@ -1,5 +1,6 @@
 #include "Platform/network/SystemNetwork.h"
 
+#include "Platform/network/Address.h"
 #include "Platform/tasks/Promise.h"
 
 #include <QHostInfo>
@@ -133,6 +134,9 @@ QList<NetworkInterface> SystemNetwork::interfaces() const
 
 Task<QList<QHostAddress>> SystemNetwork::resolve(QString host)
 {
+    // For an address, QHostInfo would ask the DNS for its name first, which may take ten seconds where that is silent.
+    if (const auto literal = parseAddress(host); !literal.isNull())
+        co_return {literal};
     const Promise<QHostInfo> answered;
     QHostInfo::lookupHost(host, &notifier_, [answered](const QHostInfo &answer) { answered.finish(answer); });
     const auto answer = co_await answered;

@@ -28,7 +28,7 @@ template <> struct Value<void> {
 template <class T> class StateOf : public TaskState, public Value<T> {};
 
 template <class T> struct ReturnOf {
-    template <class U> void return_value(U &&value)
+    template <class U = T> void return_value(U &&value)
     {
         static_cast<StateOf<T> &>(*state).value.emplace(std::forward<U>(value));
     }

@@ -28,7 +28,11 @@ TEST(NetworkTest, KnowsTheMachinesInterfacesAndNames)
     EXPECT_FALSE(network.path->interfaces.contains({"lo", NetworkInterface::Type::Loopback}));
     EXPECT_TRUE(!network.path->isSatisfied() || network.sources.get() != QList<QHostAddress>(2));
 
-    EXPECT_EQ(await(network.resolve("127.0.0.1")), QList{QHostAddress(QHostAddress::LocalHost)});
+    // A literal address asks nobody.
+    const auto literal = start(network.resolve("192.0.2.1"));
+    settle();
+    ASSERT_TRUE(literal.isDone());
+    EXPECT_EQ(literal.result(), QList{QHostAddress("192.0.2.1")});
     EXPECT_THROW(await(network.resolve("no-such-name.invalid")), ConnectionError);
 }
 
