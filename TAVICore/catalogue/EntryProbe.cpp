@@ -15,14 +15,14 @@ constexpr Seconds waveGrace = 0.5s;
 constexpr int wavePerSNI = 2;
 constexpr int waveLimit = 16;
 
-Task<EntryProbe::TLSResult> handshake(QString address, QString sni)
+Task<EntryProbe::TLSResult> handshake(QString address, QString sni, Route route)
 {
     const auto target = parseSocketAddress(address);
     if (!target)
         co_return EntryProbe::TLSResult();
     try {
         const auto connection =
-            co_await Connection::open(target->host.toString(), target->port, TLSOptions{.serverName = sni});
+            co_await Connection::open(target->host.toString(), target->port, TLSOptions{.serverName = sni}, route);
         co_return EntryProbe::TLSResult{true, connection->interfaceName()};
     } catch (const ConnectionError &) {
         co_return EntryProbe::TLSResult();
@@ -30,11 +30,11 @@ Task<EntryProbe::TLSResult> handshake(QString address, QString sni)
 }
 
 /// Nothing when the target is silent to the end of the grace.
-Task<std::optional<EntryProbe::Answer>> ask(EntryProbe::Target target, Seconds timeout, Seconds grace)
+Task<std::optional<EntryProbe::Answer>> ask(EntryProbe::Target target, Seconds timeout, Seconds grace, Route route)
 {
     const double begun = Clock::shared().uptime();
     try {
-        const auto result = co_await withTimeout(timeout + grace, handshake(target.address, target.name));
+        const auto result = co_await withTimeout(timeout + grace, handshake(target.address, target.name, route));
         const bool isLate = Clock::shared().uptime() - begun > timeout.count();
         co_return EntryProbe::Answer{target.address, target.name, result.ok, isLate, result.iface};
     } catch (const TimedOut &) {
@@ -50,17 +50,17 @@ JSON_FIELDS(EntryProbe::Answer, address, name, ok, late, iface)
 Task<EntryProbe::TLSResult> EntryProbe::tlsResult(QString address, QString sni, Seconds timeout)
 {
     try {
-        co_return co_await withTimeout(timeout, handshake(address, sni));
+        co_return co_await withTimeout(timeout, handshake(address, sni, Route::System));
     } catch (const TimedOut &) {
         co_return TLSResult();
     }
 }
 
-Task<QList<EntryProbe::Answer>> EntryProbe::run(QList<Target> targets, Seconds timeout, Seconds grace)
+Task<QList<EntryProbe::Answer>> EntryProbe::run(QList<Target> targets, Seconds timeout, Seconds grace, Route route)
 {
     QList<Task<std::optional<Answer>>> asks;
     for (const auto &target : targets)
-        asks << ask(target, timeout, grace);
+        asks << ask(target, timeout, grace, route);
     QList<Answer> answers;
     for (const auto &answer : co_await all(asks)) {
         if (answer)
@@ -134,6 +134,6 @@ Task<QByteArray> EntryProbe::answer(QList<Target> targets)
 {
     QList<Answer> answers;
     for (const auto &wave : waves(targets, wavePerSNI, waveLimit))
-        answers << co_await run(wave, waveTimeout, waveGrace);
+        answers << co_await run(wave, waveTimeout, waveGrace, Route::OutsideTunnel);
     co_return encode(answers);
 }

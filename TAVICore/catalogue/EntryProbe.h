@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/tasks/Task.h"
+#include "Platform/network/Network.h"
 #include "Platform/time/Clock.h"
 #include "TAVICore/catalogue/VPNEntriesBlock.h"
 
@@ -30,7 +30,7 @@ public:
 
     static Task<TLSResult> tlsResult(QString address, QString sni, Seconds timeout);
     /// Probes all targets at once. One that is silent to the end of the grace gives no answer.
-    static Task<QList<Answer>> run(QList<Target> targets, Seconds timeout, Seconds grace);
+    static Task<QList<Answer>> run(QList<Target> targets, Seconds timeout, Seconds grace, Route route = Route::System);
 
     /// Waves of at most perSNI targets for one server name, and limit in all.
     static QList<QList<Target>> waves(const QList<Target> &targets, int perSNI, int limit);
@@ -43,5 +43,6 @@ public:
     static Seconds replyTimeout(const QList<Target> &targets);
     /// Those that the stored entries name: the tunnel probes nothing else.
     static QList<Target> allowed(const QList<Target> &targets, const VPNEntriesBlock &block);
+    /// Probes past the tunnel, as only the tunnel itself can while it is up.
     static Task<QByteArray> answer(QList<Target> targets);
 };
