@@ -90,6 +90,31 @@ bool isIn(const VPNEntry &entry, const std::optional<QString> &group)
     return group && entry.group && entry.group->compare(*group, Qt::CaseInsensitive) == 0;
 }
 
+/// The stored block with what has changed for it, or the one that takes its place.
+std::optional<VPNEntriesBlock> updated(std::optional<VPNEntriesBlock> block, const VPNEntriesUpdateResponse &update)
+{
+    if (update.unchanged.value_or(false)) {
+        if (!block || update.v.value_or(block->v) != block->v)
+            return std::nullopt;
+        block->relayForced = update.relayForced ? update.relayForced : block->relayForced;
+        block->quic = update.quic.value_or(block->quic);
+    } else {
+        if (!update.v || !update.entries || !update.order)
+            return std::nullopt;
+        block = {.v = *update.v,
+                 .credentials = update.credentials,
+                 .entries = *update.entries,
+                 .order = *update.order,
+                 .assigned = update.assigned,
+                 .updatesPath = update.updatesPath,
+                 .issuedAt = update.issuedAt,
+                 .quic = update.quic.value_or(QList<qint64>()),
+                 .relayForced = update.relayForced};
+    }
+    block->merge(update);
+    return block;
+}
+
 } // namespace
 
 JSON_FIELDS(VPNEntries::GoodLogItem, op, entryId, h3, net, at)
@@ -155,45 +180,29 @@ std::optional<VPNEntriesUpdate> VPNEntries::apply(const QByteArray &reply, int s
 
 std::optional<VPNEntriesUpdate> VPNEntries::apply(const VPNEntriesUpdateResponse &update)
 {
-    const bool isUnchanged = update.unchanged.value_or(false);
-    VPNEntriesBlock block;
-    if (isUnchanged) {
-        const auto stored = storedBlock();
-        if (!stored || update.v.value_or(stored->v) != stored->v)
+    // The tunnel may be taking in a newer block at the same time.
+    return store().transaction([&]() -> std::optional<VPNEntriesUpdate> {
+        const auto block = updated(storedBlock(), update);
+        if (!block || !save(*block))
             return std::nullopt;
-        block = *stored;
-        block.relayForced = update.relayForced ? update.relayForced : block.relayForced;
-        block.quic = update.quic.value_or(block.quic);
-    } else {
-        if (!update.v || !update.entries || !update.order)
-            return std::nullopt;
-        block = {.v = *update.v,
-                 .credentials = update.credentials,
-                 .entries = *update.entries,
-                 .order = *update.order,
-                 .assigned = update.assigned,
-                 .updatesPath = update.updatesPath,
-                 .issuedAt = update.issuedAt,
-                 .quic = update.quic.value_or(QList<qint64>()),
-                 .relayForced = update.relayForced};
-    }
-    block.merge(update);
-    if (!save(block))
-        return std::nullopt;
-    store().set(listsAtKey, now());
-    return VPNEntriesUpdate{isUnchanged ? VPNEntriesUpdate::unchanged : VPNEntriesUpdate::changed, update.reconnect};
+        store().set(listsAtKey, now());
+        const auto kind = update.unchanged.value_or(false) ? VPNEntriesUpdate::unchanged : VPNEntriesUpdate::changed;
+        return VPNEntriesUpdate{kind, update.reconnect};
+    });
 }
 
 bool VPNEntries::apply(const VPNNetListsResponse &lists)
 {
     if (lists.country)
         noteCountry(*lists.country);
-    auto block = storedBlock();
-    if (!block || !lists.success.value_or(true))
-        return false;
-    block->replace(lists);
-    store().set(listsAtKey, now());
-    return save(*block);
+    return store().transaction([&] {
+        auto block = storedBlock();
+        if (!block || !lists.success.value_or(true))
+            return false;
+        block->replace(lists);
+        store().set(listsAtKey, now());
+        return save(*block);
+    });
 }
 
 std::optional<double> VPNEntries::listsAge() const
