@@ -4,8 +4,7 @@ QString LogRedaction::uri(const QString &text)
 {
     if (text.isEmpty())
         return "<empty>";
-    static const QRegularExpression link("^([^/?#]*?://)([^/?#]*)@([^?]*)",
-                                         QRegularExpression::DotMatchesEverythingOption);
+    static const QRegularExpression link("^([^/?#]*?://)([^/?#]*)@([^?@]*)(?:\\?|\\z)");
     const auto match = link.match(text);
     if (!match.hasMatch())
         return QString("<%1 chars, not a URI>").arg(text.size());
@@ -16,8 +15,8 @@ QString LogRedaction::uri(const QString &text)
 
 QString LogRedaction::secrets(QString text)
 {
-    // A password that holds an "@" itself goes to the last one before the host, one with a "/" to the first.
-    static const QRegularExpression password(R"(([A-Za-z][A-Za-z0-9+.\-]*://[^\s:@/]*):(?:[^\s/?#]*|[^\s@]*)@)");
+    // A password may hold any character itself: rather too much is masked than a part of it shown.
+    static const QRegularExpression password(R"(([A-Za-z][A-Za-z0-9+.\-]*://[^\s:/?#]*):[^\s"]*@)");
     static const QRegularExpression query(R"(([A-Za-z][A-Za-z0-9+.\-]*://[^\s?"]*\?)[^\s"]+)");
     static const QRegularExpression word(R"RE(((?:password|passwd|secret|token|key|psk)"?\s*[=:]\s*)("[^"]*"|\S+))RE",
                                          QRegularExpression::CaseInsensitiveOption);

@@ -29,6 +29,7 @@ TEST(LogTest, LinksAreShownWithoutPasswordAndQuery)
         {"trusttunnel://:secret@host", "trusttunnel://?:***@host (26 chars)"},
         {"tt://ann:secret@?token=x", "tt://ann:***@ (24 chars)"},
         {"https://host/path?next=a@b", "<26 chars, not a URI>"},
+        {"tt://ann@mail:se/cret@host", "<26 chars, not a URI>"},
         {"{\"password\": \"secret\"}", "<22 chars, not a URI>"},
     };
     for (const auto &[text, shown] : cases)
@@ -40,6 +41,7 @@ TEST(LogTest, SecretsAreMaskedWhereverTheyStand)
     const std::pair<QString, QString> cases[] = {
         {"dial tt://ann:sec@ret@host:443 failed", "dial tt://ann:***@host:443 failed"},
         {"dial tt://ann:se/cret@host failed, tell b@c", "dial tt://ann:***@host failed, tell b@c"},
+        {"dial tt://ann@mail:sec@re/t@host failed", "dial tt://ann@mail:***@host failed"},
         {"GET https://host/list?user=7&id=9 gave 500", "GET https://host/list?*** gave 500"},
         {"Password = \"two words\", rest", "Password = ***, rest"},
         {R"({"token":"abc","port":443})", R"({"token":***,"port":443})"},
