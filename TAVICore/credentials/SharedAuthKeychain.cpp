@@ -65,6 +65,15 @@ bool copy(const KeychainItem &from, const KeychainItem &to)
     return secret && Keychain::shared().add(to, *secret) == KeychainStatus::Done;
 }
 
+/// Leaves nothing behind that would come back after a sign-out.
+bool move(const KeychainItem &from, const KeychainItem &to)
+{
+    const bool copied = copy(from, to);
+    if (copied || read(to))
+        remove(from);
+    return copied;
+}
+
 } // namespace
 
 void SharedAuthKeychain::setAppPrefix(const QString &prefix)
@@ -192,6 +201,6 @@ bool SharedAuthKeychain::migrateToNamespaced()
 
 bool SharedAuthKeychain::migrateFromAppKeychain(const QString &service)
 {
-    const bool token = copy({service, "authToken", {}}, ownItem("authToken"));
-    return copy({service, "deviceId", {}}, commonItem("deviceId")) || token;
+    const bool token = move({service, "authToken", {}}, ownItem("authToken"));
+    return move({service, "deviceId", {}}, commonItem("deviceId")) || token;
 }

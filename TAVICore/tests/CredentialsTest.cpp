@@ -110,6 +110,11 @@ TEST(CredentialsTest, TakesOverWhatOlderBuildsHaveLeft)
     EXPECT_FALSE(SharedAuthKeychain::migrateFromAppKeychain("com.example.old"));
     EXPECT_EQ(SharedAuthKeychain::getOrCreateDeviceId(), "OLD-ID");
     EXPECT_EQ(account.getToken(), "from the defaults");
+
+    account.deleteToken();
+    SharedAuthKeychain::migrateToNamespaced();
+    SharedAuthKeychain::migrateFromAppKeychain("com.example.old");
+    EXPECT_EQ(account.getToken(), std::nullopt);
 }
 
 TEST(CredentialsTest, KnowsTheAccountsIdentities)
