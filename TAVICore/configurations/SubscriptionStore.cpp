@@ -15,6 +15,7 @@
 
 static constexpr auto subscriptionsKey = "storedSubscriptions";
 static constexpr auto thirdPartyKey = "thirdPartyConfigs";
+static constexpr auto ownersKey = "configOwnerCache";
 
 namespace {
 
@@ -41,6 +42,12 @@ QDateTime now()
 }
 
 } // namespace
+
+SubscriptionStore::SubscriptionStore()
+    : configOwnerCache(tryDecode<decltype(configOwnerCache)>(Defaults::standard().get(ownersKey, QByteArray()))
+                           .value_or(decltype(configOwnerCache)()))
+{
+}
 
 SubscriptionStore &SubscriptionStore::shared()
 {
@@ -153,7 +160,7 @@ Task<> SubscriptionStore::locateOwnSource()
     if (!KeychainHelper::shared().getToken() || (known && isList(known->url)))
         co_return;
     const auto config = co_await APIClient::shared().fetchVPNConfig();
-    if (!config.subscriptionUrl)
+    if (!config.subscriptionUrl || !KeychainHelper::shared().getToken()) // signed out meanwhile
         co_return;
     if (auto own = getProtectedSubscription()) {
         own->url = *config.subscriptionUrl;
@@ -205,8 +212,15 @@ void SubscriptionStore::clearAllForCacheReset()
     });
     clearThirdPartyConfigs();
     currentUsageStats.reset();
+    configOwnerCache.clear();
+    saveConfigOwnerCache();
     Files::remove(personalConfigMarker());
     AppLogger::subscription.info("SubscriptionStore: wiped all caches for reset");
+}
+
+void SubscriptionStore::saveConfigOwnerCache()
+{
+    Defaults::standard().set(ownersKey, encode(configOwnerCache));
 }
 
 std::optional<QString> SubscriptionStore::extractConfigToken(const QString &url)

@@ -9,6 +9,7 @@
 /// Several instances of the application may change them at once.
 class SubscriptionStore {
 public:
+    SubscriptionStore();
     static SubscriptionStore &shared();
 
     /// In the order in which they were added.
@@ -45,6 +46,9 @@ public:
 
     /// What was last shown of the account's usage.
     std::optional<VPNUsageStats> currentUsageStats;
+    /// What the service last said of the use of each source, by the source's id.
+    QMap<QString, ConfigOwnerSubscriptionResponse> configOwnerCache;
+    void saveConfigOwnerCache();
 
 private:
     Task<> locateOwnSource();

@@ -58,7 +58,11 @@ TEST(SubscriptionStoreTest, RemembersThatThePersonHadAConfigurationOfTheirOwn)
     store.addThirdPartyConfig("tt://pasted");
     store.addThirdPartyConfig("tt://pasted");
     EXPECT_EQ(store.getThirdPartyConfigs(), QStringList("tt://pasted"));
+    store.configOwnerCache[own.id].ownerEmail = "ann@example.org";
+    store.saveConfigOwnerCache();
+    EXPECT_EQ(SubscriptionStore().configOwnerCache[own.id].ownerEmail, "ann@example.org");
     store.clearAllForCacheReset();
+    EXPECT_TRUE(SubscriptionStore().configOwnerCache.isEmpty());
     EXPECT_FALSE(store.hasPersonalConfigOnRecord());
     EXPECT_TRUE(store.subscriptions()->isEmpty());
     EXPECT_TRUE(store.getThirdPartyConfigs().isEmpty());
