@@ -23,8 +23,9 @@ AcquisitionAttribution &AcquisitionAttribution::shared()
 
 std::optional<QString> AcquisitionAttribution::rawTokenForRegistration()
 {
-    const QString token = Defaults::standard().get("asa_attribution_cached_token",
-                                                   Program::shared().settings["AttributionToken"].toString());
+    QString token = Defaults::standard().get("asa_attribution_cached_token", QString());
+    if (token.isEmpty())
+        token = Program::shared().settings["AttributionToken"].toString();
     return token.isEmpty() ? std::nullopt : std::optional(token);
 }
 

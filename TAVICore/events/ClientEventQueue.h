@@ -21,8 +21,7 @@ public:
         QJsonObject context;
 
         /// Filled in by the queue; the time may be given, for an event that is told later.
-        std::optional<qint64> clientTs;
-        std::optional<int> clientElapsedMs;
+        std::optional<qint64> clientTs, clientElapsedMs;
         std::optional<QString> sessionId, build, seriesId;
 
         void fields(JsonFields &json);
