@@ -6,6 +6,12 @@ namespace {
 
 class Queue : public QObject {
 public:
+    Queue()
+    {
+        // Much of the background work only waits, for a person's password for one.
+        QThreadPool::globalInstance()->setMaxThreadCount(std::max(8, QThread::idealThreadCount()));
+    }
+
     static Queue &instance()
     {
         static Queue queue;
