@@ -29,10 +29,7 @@ protected:
         });
         timer->setTimerType(Qt::PreciseTimer);
         timer->setSingleShot(!repeats);
-        QObject::connect(timer.get(), &QTimer::timeout, timer.get(), [ring = std::move(ring)] {
-            const auto kept = ring;
-            kept();
-        });
+        QObject::connect(timer.get(), &QTimer::timeout, timer.get(), std::move(ring));
         const double longest = std::numeric_limits<int>::max();
         timer->start(int(std::clamp(std::ceil(period.count() * 1000), 0.0, longest)));
         return Timer(timer);
