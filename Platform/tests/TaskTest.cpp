@@ -189,6 +189,26 @@ TEST_F(TaskTest, MayBeTheLastToHoldItsOwner)
     }
 }
 
+TEST_F(TaskTest, ServicesStartNothingAtTheirEnd)
+{
+    static bool ran = false;
+    struct Service {
+        ~Service()
+        {
+            start([]() -> Task<> {
+                ran = true;
+                co_return;
+            });
+        }
+    };
+    {
+        const TestWorld inner;
+        World::shared<Service>();
+    }
+    settle();
+    EXPECT_FALSE(ran);
+}
+
 TEST_F(TaskTest, WakesThoseWhoWaitInTheirOrder)
 {
     const Promise<> promise;

@@ -18,6 +18,8 @@ World::~World()
         service.reset();
         byType_.erase(type);
     }
+    // What their destructors have started would run in the next world.
+    TaskOwner::endEverything();
     innermost = outer_;
 }
 
