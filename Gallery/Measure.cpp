@@ -23,69 +23,63 @@ public:
         if (!bus.registerService("org.kde.StatusNotifierWatcher"))
             qFatal("There is a tray already");
     }
-    void click() const
-    {
-        const QString item = "org.kde.StatusNotifierItem";
-        QDBusConnection::sessionBus().send(
-            QDBusMessage::createMethodCall(owner_, "/StatusNotifierItem", item, "Activate") << 0 << 0);
-    }
+    /// Whether each new icon is clicked at once.
+    bool clicks = true;
 
 public Q_SLOTS:
     void RegisterStatusNotifierItem(const QString &)
     {
-        owner_ = message().service();
-        click();
+        const QString item = "org.kde.StatusNotifierItem";
+        if (clicks)
+            QDBusConnection::sessionBus().send(
+                QDBusMessage::createMethodCall(message().service(), "/StatusNotifierItem", item, "Activate") << 0 << 0);
     }
 
 private:
     bool isOpen_ = true;
-    QString owner_;
 };
 
-void rest()
+/// What a process has for itself, and its share of what it has with others, once it has come to rest. Ends it.
+int megabytesOf(QProcess &process)
 {
     QEventLoop loop;
     QTimer::singleShot(1500, &loop, &QEventLoop::quit);
     loop.exec();
-}
-
-/// What a process has for itself, and its share of what it has with others.
-int megabytesOf(const QProcess &process)
-{
     QFile file(QString("/proc/%1/smaps_rollup").arg(process.processId()));
     if (!file.open(QFile::ReadOnly))
-        return 0;
-    const QRegularExpression share("\nPss: *(\\d+)");
-    return share.match(QString::fromUtf8(file.readAll())).captured(1).toInt() / 1024;
+        qFatal("It ended too early");
+    static const QRegularExpression share("\nPss: *(\\d+)");
+    const int kilobytes = share.match(QString::fromUtf8(file.readAll())).captured(1).toInt();
+    process.terminate();
+    process.waitForFinished();
+    return kilobytes / 1024;
 }
 
-/// Milliseconds until the first frame, megabytes then, and megabytes after another click on the tray icon.
+/// Milliseconds until the first frame, megabytes then, and megabytes when nobody has clicked.
 using Cost = std::array<int, 3>;
 
-Cost measure(const QStringList &command, const Tray &tray)
+Cost measure(const QStringList &command, Tray &tray)
 {
     QProcess process;
     process.setProcessChannelMode(QProcess::MergedChannels);
     QEventLoop loop;
-    QObject::connect(&process, &QProcess::finished, &loop, [] { qFatal("It ended too early"); });
     QObject::connect(&process, &QProcess::readyRead, &loop, [&] {
         if (process.readAll().contains("frame rendered"))
             loop.quit();
     });
+    QObject::connect(&process, &QProcess::finished, &loop, &QEventLoop::quit);
     QElapsedTimer time;
     time.start();
     process.start(command[0], command.mid(1));
     loop.exec();
     const int drawn = int(time.elapsed());
-    rest();
     const int open = megabytesOf(process);
-    tray.click();
-    rest();
-    const int closed = megabytesOf(process);
-    process.disconnect();
-    process.terminate();
-    process.waitForFinished();
-    return {drawn, open, closed};
+
+    tray.clicks = false;
+    process.start(command[0], command.mid(1));
+    const int atRest = megabytesOf(process);
+    tray.clicks = true;
+    return {drawn, open, atRest};
 }
 
 int showEmptyWindow()
@@ -104,7 +98,7 @@ int main(int argc, char **argv)
         return showEmptyWindow();
 
     qputenv("QT_LOGGING_RULES", "qt.scenegraph.time.renderloop=true");
-    const Tray tray;
+    Tray tray;
     const QString folder = QCoreApplication::applicationDirPath();
     const std::pair<const char *, QStringList> programs[]{
         {"empty window", {folder + "/Measure", "--empty"}},
@@ -118,7 +112,7 @@ int main(int argc, char **argv)
             std::ranges::sort(costs, {}, [&](const Cost &cost) { return cost[which]; });
             return costs[costs.size() / 2][which];
         };
-        std::printf("%-12s  drawn after %4d ms  %3d MB open  %3d MB closed\n", name, median(0), median(1), median(2));
+        std::printf("%-12s  drawn after %4d ms  %3d MB then  %3d MB at rest\n", name, median(0), median(1), median(2));
     }
 }
 
