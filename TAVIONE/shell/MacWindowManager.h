@@ -24,12 +24,12 @@ public:
     void showConsentWindow() { show(Consent); }
     void showOnboardingWindow() { show(Onboarding); }
     void showInitSetupWindow() { show(InitSetup); }
-    Q_INVOKABLE void showMainWindow() { show(Main); }
+    void showMainWindow() { show(Main); }
     void showAuthWindow(bool startAtSignIn);
     void showGateWindow() { show(Gate); }
     void showServerPickerWindow() { show(ServerPicker); }
     void showGuestLinkPromptWindow() { show(GuestLinkPrompt); }
-    Q_INVOKABLE void showSettingsWindow() { show(Settings); }
+    void showSettingsWindow() { show(Settings); }
 
     /// Brings the window of this kind to the front, and makes it first if there is none.
     DesktopWindow &show(Kind kind);
