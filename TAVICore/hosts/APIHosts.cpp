@@ -5,40 +5,18 @@
 #include "TAVICore/brand/BrandInfo.h"
 #include "TAVICore/hosts/CertificatePinningDelegate.h"
 #include "TAVICore/hosts/DirectIPHTTPClient.h"
-#include "TAVICore/hosts/SignedAPIHosts.h"
-#include "TAVICore/hosts/TransportFailure.h"
 #include "TAVICore/log/AppLogger.h"
 
 namespace {
-
-/// How long the endpoint and the host that answered stay the first choice.
-constexpr Seconds stickiness = 1800s;
-/// How long a host that failed is left out of searches.
-constexpr Seconds penalty = 60s;
 
 double now()
 {
     return Clock::shared().uptime();
 }
 
-bool mayBeRepeated(const QString &method)
-{
-    return QStringList{"GET", "HEAD", "PUT", "DELETE", "OPTIONS"}.contains(method.toUpper());
-}
-
 QString hostOf(const Request &request)
 {
     return QUrl(request.url).host();
-}
-
-/// The request as it is, but for the host in its URL.
-Request onHost(Request request, const QString &host)
-{
-    static const QRegularExpression hostInURL(R"(\A([a-z]+://(?:[^/?#@]*@)?)(?:\[[^\]]*\]|[^/?#:]*))",
-                                              QRegularExpression::CaseInsensitiveOption);
-    if (hostOf(request) != host)
-        request.url.replace(hostInURL, "\\1" + host);
-    return request;
 }
 
 } // namespace
@@ -48,19 +26,23 @@ APIHosts &APIHosts::shared()
     return World::shared<APIHosts>();
 }
 
-QStringList APIHosts::all() const
+QStringList APIHosts::baked()
 {
     // The brand's own service is asked at its other hosts first.
-    auto known = QStringList{BrandInfo::apiHost()} + BrandInfo::apiFallbackHosts();
+    auto hosts = QStringList{BrandInfo::apiHost()} + BrandInfo::apiFallbackHosts();
     if (BrandInfo::apiBaseURL() == QLatin1StringView(BrandConfig::defaultAPIBaseURL))
-        known.append(known.takeFirst());
+        hosts.append(hosts.takeFirst());
+    hosts.removeDuplicates();
+    return hosts;
+}
 
+QStringList APIHosts::order(const std::optional<APIHostsPayload> &document)
+{
+    const auto known = baked();
     QStringList hosts;
-    if (const auto document = SignedAPIHosts::shared().current()) {
-        for (const auto &entry : document->hosts) {
-            if (known.contains(entry.host) || !entry.spki.isEmpty())
-                hosts << entry.host;
-        }
+    for (const auto &entry : document ? document->hosts : QList<APIHost>()) {
+        if (known.contains(entry.host) || !entry.spki.isEmpty())
+            hosts << entry.host;
     }
     hosts << known;
     hosts.removeDuplicates();
@@ -87,13 +69,13 @@ void APIHosts::noteAnswered(const QString &host)
     if (place < 0)
         return;
     if (place > 0 && preferred_.value != name)
-        AppLogger::api.info("APIHosts: %@ answered — first for %lds", name, qint64(stickiness.count()));
-    preferred_ = place > 0 ? Until<QString>{name, now() + stickiness.count()} : Until<QString>();
+        AppLogger::api.info("APIHosts: %@ answered — first for %lds", name, qint64(stickySeconds.count()));
+    preferred_ = place > 0 ? Until<QString>{name, now() + stickySeconds.count()} : Until<QString>();
 }
 
 void APIHosts::setWinner(const Endpoint &endpoint)
 {
-    winner_ = {endpoint, now() + stickiness.count()};
+    winner_ = {endpoint, now() + stickySeconds.count()};
     noteAnswered(endpoint.host);
 }
 
@@ -106,7 +88,27 @@ void APIHosts::penalize(const QString &host)
 {
     if (winner_.value.host == host)
         winner_ = {};
-    penalizedUntil_[host] = now() + penalty.count();
+    penalizedUntil_[host] = now() + penaltySeconds.count();
+}
+
+void APIHosts::dropWinner(const Endpoint &endpoint)
+{
+    if (winner_.value == endpoint)
+        winner_ = {};
+}
+
+Request APIHosts::request(Request request, const QString &host)
+{
+    if (hostOf(request) != host)
+        request.url = url(request.url, host);
+    return request;
+}
+
+QString APIHosts::url(QString url, const QString &host)
+{
+    static const QRegularExpression hostInURL(R"(\A([a-z]+://(?:[^/?#@]*@)?)(?:\[[^\]]*\]|[^/?#:]*))",
+                                              QRegularExpression::CaseInsensitiveOption);
+    return url.replace(hostInURL, "\\1" + host);
 }
 
 Task<Response> APIHosts::data(Request request, Session &session)
@@ -114,7 +116,7 @@ Task<Response> APIHosts::data(Request request, Session &session)
     if (all().size() < 2 || !isAPIHost(hostOf(request)))
         co_return co_await session.send(request);
     const auto winner = currentWinner();
-    if (mayBeRepeated(request.method))
+    if (isIdempotent(request.method))
         co_return co_await race(request, winner.value_or(Endpoint{currentOrder().first()}), session);
 
     const auto first = winner ? winner : co_await findLive();
@@ -129,7 +131,7 @@ Task<Response> APIHosts::data(Request request, Session &session)
     if (co_await isCancelled())
         std::rethrow_exception(failure);
     penalize(first->host);
-    const auto second = reachedNobody(failure) ? co_await findLive() : std::nullopt;
+    const auto second = shouldTryNextHost(failure, request.method) ? co_await findLive() : std::nullopt;
     if (!second || second == first)
         std::rethrow_exception(failure);
     co_return co_await send(request, *second, session);
@@ -144,13 +146,12 @@ Task<Response> APIHosts::race(Request request, Endpoint preferred, Session &sess
     int open = 2;
     const auto gaveUp = [&](const std::exception_ptr &failure) {
         --open;
-        if (isTrustFailure(failure))
+        if (isPinOrTrustFailure(failure))
             return answer.failWith(failure);
         firstFailure = firstFailure ? firstFailure : failure;
         if (open > 0)
             return;
-        if (winner_.value == preferred)
-            winner_ = {};
+        dropWinner(preferred);
         answer.failWith(firstFailure);
     };
     TaskOwner attempts;
@@ -179,7 +180,7 @@ Task<Response> APIHosts::race(Request request, Endpoint preferred, Session &sess
 
 Task<Response> APIHosts::send(Request request, Endpoint endpoint, Session &session)
 {
-    request = onHost(request, endpoint.host);
+    request = APIHosts::request(request, endpoint.host);
     std::exception_ptr failure;
     try {
         Response answer;
@@ -195,7 +196,7 @@ Task<Response> APIHosts::send(Request request, Endpoint endpoint, Session &sessi
         failure = std::current_exception();
     }
     if (!co_await isCancelled())
-        reportResult(endpoint, outcomeOf(failure));
+        reportResult(endpoint, resultOutcome(failure));
     std::rethrow_exception(failure);
 }
 
@@ -257,7 +258,7 @@ QList<APIHosts::Endpoint> APIHosts::candidates() const
 Task<QString> APIHosts::probe(Endpoint endpoint, Session &session, Seconds ceiling) const
 {
     Request request{.url = BrandInfo::apiBaseURL() + "/subscription/plans", .timeLimit = ceiling};
-    request = onHost(request, endpoint.host);
+    request = APIHosts::request(request, endpoint.host);
     try {
         if (endpoint.ip.isEmpty()) {
             request.method = "HEAD";
@@ -267,7 +268,7 @@ Task<QString> APIHosts::probe(Endpoint endpoint, Session &session, Seconds ceili
         }
         co_return "ok";
     } catch (...) {
-        co_return outcomeOf(std::current_exception());
+        co_return resultOutcome(std::current_exception());
     }
 }
 

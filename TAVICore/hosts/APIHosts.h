@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/http/Session.h"
+#include "TAVICore/hosts/SignedAPIHosts.h"
 
 /// Reaches the service over whichever of its hosts answers, by name or at a literal address. Every request
 /// to the service goes through data().
@@ -25,6 +26,10 @@ public:
 
     static constexpr auto raceCeiling = 5s;
     static constexpr auto hedgeDelay = 3s;
+    /// How long the endpoint and the host that answered stay the first choice.
+    static constexpr auto stickySeconds = 1800s;
+    /// How long a host that failed is left out of searches.
+    static constexpr auto penaltySeconds = 60s;
 
     static APIHosts &shared();
 
@@ -35,8 +40,11 @@ public:
     /// The endpoint that answers first, or nothing.
     Task<std::optional<Endpoint>> findLive(Seconds ceiling = raceCeiling);
 
-    /// The service's host names, in the order in which they are tried.
-    QStringList all() const;
+    /// The service's host names, in the order in which they are tried: those of the signed list that we know
+    /// or that it pins, then those that the brand names.
+    QStringList all() const { return order(SignedAPIHosts::shared().current()); }
+    static QStringList order(const std::optional<APIHostsPayload> &document);
+    static QStringList baked();
     /// The same with the host that answered last in front.
     QStringList currentOrder() const;
     bool isAPIHost(const QString &host) const { return all().contains(host.toLower()); }
@@ -47,12 +55,31 @@ public:
     void setWinner(const Endpoint &endpoint);
     /// The endpoint that answered last, for a while.
     std::optional<Endpoint> currentWinner() const;
+    void dropWinner(const Endpoint &endpoint);
+    void penalize(const QString &host);
+
+    /// The same request, or address, on another host.
+    static Request request(Request request, const QString &host);
+    static QString url(QString url, const QString &host);
+
+    // What a failed request means: APIHostsFailures.cpp
+    /// It never reached the server, it broke off later, or it must not be sent to another host.
+    enum class FailureKind { neverConnected, afterConnect, never };
+    static FailureKind failureKind(const std::exception_ptr &error);
+    /// Whether a request by this method may reach the service twice.
+    static bool isIdempotent(const QString &method);
+    static bool shouldTryNextHost(const std::exception_ptr &error, const QString &method = "GET");
+    static bool isNameUnreached(const std::exception_ptr &error);
+    /// Whether a server's certificate was the reason. A pin that we refused is none: another host may do.
+    static bool isPinOrTrustFailure(const std::exception_ptr &error);
+    /// The word for it in reports: "dns", "connect", "tls", "pin", "timeout", "lost" or "other".
+    static QString resultOutcome(const std::exception_ptr &error);
 
     /// How our own requests go, those of searches and to addresses; set before the first one. The tunnel's
     /// process asks past its own tunnel.
     Route route = Route::System;
 
-    /// Told how an endpoint fares, "ok" or else (see outcomeOf), with the highest TLS version it is offered.
+    /// Told how an endpoint fares, "ok" or else (see resultOutcome), with the highest TLS version it is offered.
     /// A repeated outcome is held back for a while, and so is a repeated race.
     std::function<void(const Endpoint &endpoint, const QString &outcome, const QString &tls)> onResult;
     std::function<void(const RaceReport &report)> onRace;
@@ -63,7 +90,6 @@ private:
     Task<QString> probe(Endpoint endpoint, Session &session, Seconds ceiling) const;
     QList<Endpoint> candidates() const;
 
-    void penalize(const QString &host);
     void reportResult(const Endpoint &endpoint, const QString &outcome);
     void reportRace(const RaceReport &report);
 
