@@ -3,10 +3,15 @@
 #include "Platform/desktop/Desktop.h"
 #include "Platform/desktop/Quitting.h"
 #include "Platform/desktop/SingleInstance.h"
+#include "Platform/keychain/Keychain.h"
 #include "Platform/log/Logger.h"
 #include "Platform/process/Program.h"
+#include "Platform/tasks/TaskOwner.h"
 #include "Platform/world/World.h"
 #include "TAVICore/brand/BrandConfig.h"
+#include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/credentials/SharedAuthKeychain.h"
+#include "TAVICore/hosts/SignedAPIHosts.h"
 #include "TAVICore/language/LocalizationManager.h"
 #include "TAVIONE/shell/Installation.h"
 #include "TAVIONE/shell/MacQuitCoordinator.h"
@@ -16,6 +21,17 @@
 
 #include <QApplication>
 #include <QIcon>
+
+/// Before anything reads or saves a token.
+static void prepareAccount()
+{
+    SharedAuthKeychain::setAppPrefix("com.tavione.vpn");
+    start([]() -> Task<> {
+        co_await Keychain::shared().unlock();
+        SharedAuthKeychain::migrateToNamespaced();
+    });
+    VPNEntries::shared().enabled = SignedAPIHosts::shared().enabled;
+}
 
 int main(int argc, char **argv)
 {
@@ -33,6 +49,7 @@ int main(int argc, char **argv)
     tidyAppGroup();
     Desktop::shared().ownSchemes = {BrandConfig::current().urlScheme, BrandConfig::current().urlSchemeApp};
     LocalizationManager::shared();
+    prepareAccount();
     applyAppAppearance(appThemeIsDark());
     MacQuitCoordinator::shared();
     QObject::connect(&Quitting::shared(), &Quitting::decided, &application, [] { QCoreApplication::exit(); });
