@@ -24,6 +24,9 @@ SignedVPNEntries &SignedVPNEntries::shared()
 }
 
 SignedVPNEntries::SignedVPNEntries()
-    : SignedDocumentOf({.name = "SignedVPNEntries", .purpose = "tavi-vpn-entries", .prefix = "vpnEntriesReserve."})
+    : SignedDocumentOf({.name = "SignedVPNEntries",
+                        .purpose = "tavi-vpn-entries",
+                        .prefix = "vpnEntriesReserve.",
+                        .longest = 262144})
 {
 }

@@ -110,8 +110,7 @@ QVariantMap SignedDocument::versions() const
 
 std::pair<QString, QByteArray> SignedDocument::open(const QByteArray &envelope) const
 {
-    constexpr int longest = 16384;
-    const auto read = envelope.size() > longest ? std::nullopt : tryDecode<Envelope>(envelope);
+    const auto read = envelope.size() > kind_.longest ? std::nullopt : tryDecode<Envelope>(envelope);
     const auto payload = read ? decodeBase64(read->payload) : std::nullopt;
     const auto signature = read ? decodeBase64(read->sig) : std::nullopt;
     if (!payload || !signature)

@@ -41,6 +41,8 @@ public:
         const char *purpose;
         /// Begins the keys in the defaults.
         const char *prefix;
+        /// In bytes, the envelope included.
+        qsizetype longest = 16384;
     };
 
     explicit SignedDocument(const Kind &kind);
