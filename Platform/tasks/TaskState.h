@@ -52,7 +52,6 @@ public:
     std::function<void()> onEnd;
 
 private:
-    friend class Awaited;
     friend class Wait;
     std::shared_ptr<TaskState> self() { return std::static_pointer_cast<TaskState>(shared_from_this()); }
     void stepLater();

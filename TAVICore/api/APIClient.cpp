@@ -64,9 +64,9 @@ Task<Response> APIClient::transmit(Request request, bool freshSession)
     if (limitedDirectIP_)
         co_return co_await DirectIPHTTPClient::shared().perform(request, *limitedDirectIP_, 25s);
     if (!freshSession)
-        co_return co_await APIHosts::shared().data(request, session_);
+        co_return co_await APIHosts::shared().data(request, &session_);
     Session fresh(sessionOptions(CachePolicy::IgnoreAll));
-    co_return co_await APIHosts::shared().data(request, fresh);
+    co_return co_await APIHosts::shared().data(request, &fresh);
 }
 
 Task<Response> APIClient::send(Request request, APIOptions options)

@@ -111,10 +111,10 @@ QString APIHosts::url(QString url, const QString &host)
     return url.replace(hostInURL, "\\1" + host);
 }
 
-Task<Response> APIHosts::data(Request request, Session &session)
+Task<Response> APIHosts::data(Request request, Session *session)
 {
     if (all().size() < 2 || !isAPIHost(hostOf(request)))
-        co_return co_await session.send(request);
+        co_return co_await session->send(request);
     const auto winner = currentWinner();
     if (isIdempotent(request.method))
         co_return co_await race(request, winner.value_or(Endpoint{currentOrder().first()}), session);
@@ -139,7 +139,7 @@ Task<Response> APIHosts::data(Request request, Session &session)
 
 /// Sends the request to the preferred endpoint, and after a while to another one as well. The first answer
 /// counts, and an early failure leaves the other its time.
-Task<Response> APIHosts::race(Request request, Endpoint preferred, Session &session)
+Task<Response> APIHosts::race(Request request, Endpoint preferred, Session *session)
 {
     const Promise<Response> answer;
     std::exception_ptr firstFailure;
@@ -178,7 +178,7 @@ Task<Response> APIHosts::race(Request request, Endpoint preferred, Session &sess
     throw URLError(URLError::Cancelled);
 }
 
-Task<Response> APIHosts::send(Request request, Endpoint endpoint, Session &session)
+Task<Response> APIHosts::send(Request request, Endpoint endpoint, Session *session)
 {
     request = APIHosts::request(request, endpoint.host);
     std::exception_ptr failure;
@@ -188,7 +188,7 @@ Task<Response> APIHosts::send(Request request, Endpoint endpoint, Session &sessi
             answer = co_await DirectIPHTTPClient::shared().perform(request, endpoint.ip,
                                                                    std::max<Seconds>(10s, request.timeLimit));
         else
-            answer = co_await (needsShortHello(endpoint.host) ? session.twin() : session).send(request);
+            answer = co_await (needsShortHello(endpoint.host) ? &session->twin() : session)->send(request);
         setWinner(endpoint);
         reportResult(endpoint, "ok");
         co_return answer;
@@ -215,7 +215,7 @@ Task<std::optional<APIHosts::Endpoint>> APIHosts::findLive(Seconds ceiling)
     TaskOwner probes;
     for (const auto &candidate : candidates) {
         probes.start([&, candidate]() -> Task<> {
-            const auto outcome = co_await probe(candidate, session, ceiling);
+            const auto outcome = co_await probe(candidate, &session, ceiling);
             if (outcome == "ok" && !report.winner) {
                 report.winner = candidate;
                 over.finish();
@@ -255,14 +255,14 @@ QList<APIHosts::Endpoint> APIHosts::candidates() const
 }
 
 /// Any answer will do. The probe tells nothing of who asks.
-Task<QString> APIHosts::probe(Endpoint endpoint, Session &session, Seconds ceiling) const
+Task<QString> APIHosts::probe(Endpoint endpoint, Session *session, Seconds ceiling) const
 {
     Request request{.url = BrandInfo::apiBaseURL() + "/subscription/plans", .timeLimit = ceiling};
     request = APIHosts::request(request, endpoint.host);
     try {
         if (endpoint.ip.isEmpty()) {
             request.method = "HEAD";
-            co_await (needsShortHello(endpoint.host) ? session.twin() : session).send(request);
+            co_await (needsShortHello(endpoint.host) ? &session->twin() : session)->send(request);
         } else {
             co_await DirectIPHTTPClient::shared().perform(request, endpoint.ip, ceiling);
         }

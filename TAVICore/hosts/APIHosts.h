@@ -36,7 +36,7 @@ public:
     /// The service's answer, whatever its status. A request that may be repeated goes to a second endpoint
     /// when the first has been silent for a while; any other is sent again only when it reached nobody. The
     /// session must outlive the call. Throws URLError.
-    Task<Response> data(Request request, Session &session);
+    Task<Response> data(Request request, Session *session);
     /// The endpoint that answers first, or nothing.
     Task<std::optional<Endpoint>> findLive(Seconds ceiling = raceCeiling);
 
@@ -85,9 +85,9 @@ public:
     std::function<void(const RaceReport &report)> onRace;
 
 private:
-    Task<Response> race(Request request, Endpoint preferred, Session &session);
-    Task<Response> send(Request request, Endpoint endpoint, Session &session);
-    Task<QString> probe(Endpoint endpoint, Session &session, Seconds ceiling) const;
+    Task<Response> race(Request request, Endpoint preferred, Session *session);
+    Task<Response> send(Request request, Endpoint endpoint, Session *session);
+    Task<QString> probe(Endpoint endpoint, Session *session, Seconds ceiling) const;
     QList<Endpoint> candidates() const;
 
     void reportResult(const Endpoint &endpoint, const QString &outcome);

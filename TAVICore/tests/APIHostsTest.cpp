@@ -41,7 +41,7 @@ protected:
     QString url(const QString &host) const { return QString("https://%1:%2/api/x").arg(host).arg(port); }
     auto send(const QString &method)
     {
-        return start(hosts.data({.method = method, .url = url("main.example"), .body = "once"}, session));
+        return start(hosts.data({.method = method, .url = url("main.example"), .body = "once"}, &session));
     }
     static URLError::Code errorOf(const Task<Response> &request)
     {
