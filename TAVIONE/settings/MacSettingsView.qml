@@ -9,11 +9,7 @@ GroupedForm {
     property bool choosesLanguage: false
 
     FormSection {
-        FormRow {
-            text: localized("settings_theme")
-            symbol: "moon"
-            TaviThemePicker {}
-        }
+        TaviThemeRow {}
         ActionRow {
             text: localized("language_title")
             symbol: "globe"

@@ -3,7 +3,8 @@ import QtQuick.Layouts
 import QtQuick.Templates as T
 import TAVIUIKit
 
-/// A row of a FormSection: a title, and on its other side a value, a mark or controls. ActionRow can be pressed.
+/// A row of a FormSection: a title, and on its other side a value, a mark or controls. ActionRow can be pressed. The
+/// arrow keys lead on to the next row.
 T.AbstractButton {
     id: row
 
@@ -14,6 +15,8 @@ T.AbstractButton {
     property color symbolColor: Theme.primaryText
     /// Stands where the symbol would.
     property alias leading: lead.data
+    /// Stand right behind the title.
+    property alias badges: badges.data
     property string value
     property color valueColor: Theme.secondaryText
     property alias valueVisible: valueLabel.visible
@@ -22,6 +25,8 @@ T.AbstractButton {
     property color markColor: Theme.tertiaryText
     property bool busy: false
     property bool pressable: false
+    /// Looks unavailable, but can be pressed, which then says why.
+    property bool dimmed: false
     default property alias controls: controls.data
 
     width: parent?.width ?? 0
@@ -35,10 +40,12 @@ T.AbstractButton {
     Accessible.description: [detail, value].filter(text => text).join(", ")
     Keys.onReturnPressed: event => pressable ? clicked() : event.accepted = false
     Keys.onEnterPressed: event => pressable ? clicked() : event.accepted = false
+    Keys.onUpPressed: Window.activeFocusItem.nextItemInFocusChain(false).forceActiveFocus(Qt.BacktabFocusReason)
+    Keys.onDownPressed: Window.activeFocusItem.nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
 
     contentItem: RowLayout {
         spacing: 12
-        opacity: row.enabled || row.busy ? 1 : 0.45
+        opacity: (row.enabled || row.busy) && !row.dimmed ? 1 : 0.45
 
         Item {
             id: lead
@@ -54,12 +61,26 @@ T.AbstractButton {
                 color: row.symbolColor
             }
         }
+        // Where title and value don't both fit, each gives way.
         ColumnLayout {
+            Layout.preferredWidth: heading.implicitWidth
+            Layout.minimumWidth: Math.min(heading.implicitWidth, row.availableWidth * 0.3)
+            Layout.maximumWidth: row.width
             spacing: 2
 
-            Label {
-                Layout.fillWidth: true
-                text: row.text
+            RowLayout {
+                id: heading
+                Layout.maximumWidth: implicitWidth
+                spacing: 6
+                Label {
+                    Layout.fillWidth: true
+                    text: row.text
+                }
+                RowLayout {
+                    id: badges
+                    visible: children.length > 0
+                    spacing: 4
+                }
             }
             Label {
                 Layout.fillWidth: true
@@ -71,7 +92,8 @@ T.AbstractButton {
         }
         Label {
             id: valueLabel
-            Layout.maximumWidth: row.availableWidth * 0.6
+            Layout.fillWidth: true
+            Layout.maximumWidth: Math.ceil(implicitWidth)
             visible: text
             text: row.value
             color: row.valueColor
@@ -88,7 +110,7 @@ T.AbstractButton {
         Symbol {
             visible: name
             name: row.mark
-            size: 11
+            size: row.mark.endsWith(".fill") ? 15 : 11
             color: row.markColor
         }
     }

@@ -56,6 +56,7 @@ ModalLayer {
                 z: -1
                 radius: 16
                 color: Theme.cardBackground
+                border.width: within.wide ? 0 : 1
                 border.color: Qt.alpha(Theme.primaryText, 0.08)
                 Shadow { blur: 32; offset: 12 }
                 MouseArea { anchors.fill: parent }

@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Layouts
 import TAVIUIKit
 
 /// A thin line between things: as wide as its parent, or as high when `vertical`.
@@ -9,5 +10,7 @@ Rectangle {
     implicitHeight: 1
     width: vertical ? 1 : parent?.width ?? 1
     height: vertical ? parent?.height ?? 1 : 1
+    Layout.fillWidth: !vertical
+    Layout.fillHeight: vertical
     color: Theme.dark ? "#1fffffff" : "#1f282e3c"
 }

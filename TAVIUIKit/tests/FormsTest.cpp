@@ -37,6 +37,10 @@ TEST(Forms, EveryRowIsOperatedByKeyboard)
     scene.press(Qt::Key_Tab);
     scene.press(Qt::Key_Return);
     EXPECT_EQ(done(), "action");
+    scene.press(Qt::Key_Up);
+    EXPECT_EQ(scene.focus(), "switch");
+    scene.press(Qt::Key_Down);
+    EXPECT_EQ(scene.focus(), "action");
 
     scene.press(Qt::Key_Tab);
     scene.press(Qt::Key_Return);

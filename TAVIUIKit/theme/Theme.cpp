@@ -59,6 +59,13 @@ void Theme::choose(const QString &look)
     Q_EMIT Application::instance().choiceChanged();
 }
 
+QColor Theme::inkOn(const QColor &fill)
+{
+    // As bright as it looks: of the strong colours green most, blue least.
+    const float luma = 0.2126f * fill.redF() + 0.7152f * fill.greenF() + 0.0722f * fill.blueF();
+    return luma > 0.55f ? 0xff0d1512 : 0xffffffff;
+}
+
 Theme::Theme(QObject *object) : QObject(object), dark_(isApplicationDark())
 {
     connect(&Application::instance(), &Application::changed, this, &Theme::resolve);

@@ -51,7 +51,7 @@ public:
 
     bool isDark() const { return dark_; }
     /// The colour of text that is readable on this one.
-    Q_INVOKABLE static QColor inkOn(const QColor &fill) { return qGray(fill.rgb()) > 140 ? 0xff0d1512 : 0xffffffff; }
+    Q_INVOKABLE static QColor inkOn(const QColor &fill);
     void fix(bool dark);
     void follow();
 
