@@ -8,7 +8,7 @@ target_include_directories(Common INTERFACE ${CMAKE_SOURCE_DIR})
 target_link_libraries(Common INTERFACE
     Qt6::Core Qt6::Gui Qt6::Network Qt6::DBus Qt6::Qml Qt6::Quick Qt6::QuickControls2 Qt6::Widgets
     Qt6::Svg CURL::libcurl OpenSSL::SSL OpenSSL::Crypto SQLite::SQLite3 ICU::i18n ICU::uc
-    PkgConfig::SECRET PkgConfig::QRENCODE PkgConfig::SYSTEMD)
+    PkgConfig::SECRET PkgConfig::QRENCODE PkgConfig::SYSTEMD PkgConfig::XCB)
 target_compile_definitions(Common INTERFACE QT_NO_KEYWORDS QT_NO_CAST_FROM_BYTEARRAY QT_NO_FOREACH)
 target_compile_options(Common INTERFACE -Wall -Wextra -Wno-missing-field-initializers
     "SHELL:-Xclang -fno-pch-timestamp")

@@ -3,12 +3,33 @@
 #include <QCursor>
 #include <QGuiApplication>
 #include <QKeyEvent>
+#include <QQuickItem>
 #include <QScreen>
+
+#include <xcb/xcb.h>
 
 PanelWindow::PanelWindow(QQmlEngine &engine) : QQuickView(&engine, nullptr)
 {
     setFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint);
     connect(qApp, &QGuiApplication::focusWindowChanged, this, &PanelWindow::focusMoved);
+}
+
+/// The panel is no window to switch to. On X11 Qt has no flag that says so.
+static void leaveTaskbar(const QWindow &panel)
+{
+    const auto *x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
+    auto *server = x11 ? x11->connection() : nullptr;
+    if (!server)
+        return;
+    const auto atom = [server](const QByteArray &name) {
+        const auto request = xcb_intern_atom(server, false, quint16(name.size()), name.constData());
+        const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&free)> reply(
+            xcb_intern_atom_reply(server, request, nullptr), free);
+        return reply ? reply->atom : XCB_ATOM_NONE;
+    };
+    const auto skip = atom("_NET_WM_STATE_SKIP_TASKBAR");
+    xcb_change_property(server, XCB_PROP_MODE_APPEND, xcb_window_t(panel.winId()), atom("_NET_WM_STATE"), XCB_ATOM_ATOM,
+                        32, 1, &skip);
 }
 
 /// A tray stands at the edge of a screen. When the pointer doesn't, its place is unknown too, as on Wayland.
@@ -48,6 +69,7 @@ void PanelWindow::toggle(const QRect &icon)
     const auto *at = QGuiApplication::screenAt(icon.isValid() ? icon.center() : QCursor::pos());
     const auto &screen = at ? *at : *QWindow::screen();
     hadFocus_ = false;
+    leaveTaskbar(*this);
     setGeometry(place(size(), anchorOf(icon, screen), screen.availableGeometry()));
     show();
     raise();
@@ -59,6 +81,17 @@ void PanelWindow::keyPressEvent(QKeyEvent *event)
     QQuickView::keyPressEvent(event);
     if (event->key() == Qt::Key_Escape && !event->isAccepted())
         hide();
+}
+
+void PanelWindow::hideEvent(QHideEvent *event)
+{
+    QQuickView::hideEvent(event);
+    // When the panel opens again, Return must not press the button that was pressed last.
+    auto *focused = contentItem();
+    while (focused->scopedFocusItem())
+        focused = focused->scopedFocusItem();
+    if (!focused->isFocusScope())
+        focused->setFocus(false);
 }
 
 void PanelWindow::focusMoved(const QWindow *window)

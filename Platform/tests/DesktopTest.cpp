@@ -12,6 +12,7 @@
 #include <QDBusVariant>
 #include <QGuiApplication>
 #include <QQmlEngine>
+#include <QQuickItem>
 #include <QScreen>
 
 #include <csignal>
@@ -206,8 +207,11 @@ TEST(PanelWindow, ClosesWithTheFocusAndStaysClosedForThatClick)
     QQmlEngine engine;
     PanelWindow panel(engine);
     panel.resize(320, 480);
+    QQuickItem button(panel.contentItem());
+    button.setFocus(true);
     panel.toggle({});
     waitUntil([&] { return panel.isActive(); });
+    EXPECT_TRUE(button.hasActiveFocus());
 
     QWindow sheet;
     sheet.setTransientParent(&panel);
@@ -225,6 +229,7 @@ TEST(PanelWindow, ClosesWithTheFocusAndStaysClosedForThatClick)
     world.advance(1s);
     panel.toggle({});
     EXPECT_TRUE(panel.isVisible());
+    EXPECT_FALSE(button.hasFocus()) << "Return would press what was pressed last";
 }
 
 #include "DesktopTest.moc"
