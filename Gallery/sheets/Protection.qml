@@ -9,6 +9,13 @@ Ground {
     property bool ready: false
     Component.onCompleted: ready = true
 
+    ProtectionPage {
+        Layout.fillWidth: true
+        Layout.margins: -20
+        implicitHeight: 96
+        route: ProtectionRoute.Sites
+        buttons: IconButton { text: "Clear"; symbol: "trash"; color: ProtectionPalette.red; fill: ProtectionPalette.subtleFill }
+    }
     RowLayout {
         spacing: 14
         Repeater {

@@ -6,7 +6,8 @@ import TAVIUIKit
 FocusScope {
     id: page
 
-    property alias title: header.title
+    /// Which of the ProtectionRoute it is.
+    required property int route
     property alias buttons: header.controls
     default property alias content: area.content
 
@@ -19,6 +20,8 @@ FocusScope {
             id: header
             width: parent.width
             margin: 0
+            title: [localized("protection_settings"), localized("protection_countries"), localized("protection_sites"),
+                localized("protection_exceptions"), localized("protection_sf_row")][page.route]
             canGoBack: true
             onBack: page.back()
         }

@@ -8,6 +8,7 @@
 #include "TAVIONE/protection/ProtectionGlyph.h"
 #include "TAVIONE/protection/ProtectionKindStyle.h"
 #include "TAVIONE/protection/ProtectionPalette.h"
+#include "TAVIONE/protection/ProtectionRoute.h"
 #include "TAVIUIKit/UIKit.h"
 
 #include <QGuiApplication>
@@ -25,6 +26,8 @@ void registerModels()
     qmlRegisterType<LanguageSelectorModel>("TAVIONE", 1, 0, "LanguageSelectorModel");
     qmlRegisterType<ProtectionGlyph>("TAVIONE", 1, 0, "ProtectionGlyph");
     qmlRegisterUncreatableType<ProtectionPalette>("TAVIONE", 1, 0, "ProtectionPalette", "attached only");
+    qmlRegisterUncreatableMetaObject(ProtectionRoute::staticMetaObject, "TAVIONE", 1, 0, "ProtectionRoute",
+                                     "names only");
     qmlRegisterTypesAndRevisions<ProtectionKindStyle>("TAVIONE", 1);
     offerToMarkup<MacBottomSheetHost>("TAVIONE", "MacBottomSheetHost");
 }

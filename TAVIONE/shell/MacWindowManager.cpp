@@ -140,7 +140,7 @@ void MacWindowManager::togglePanel(const QRect &icon)
     panel().toggle(icon);
     if (panel().isVisible()) {
         Telemetry::screen("vpn");
-        close(Main);
+        closeMainWindowForPopover();
     }
 }
 

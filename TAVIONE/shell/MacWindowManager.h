@@ -36,9 +36,10 @@ public:
     void close(Kind kind);
     DesktopWindow *window(Kind kind) const;
 
-    /// Opens or closes the panel, where the tray icon stands if that is known. Panel and main window show
-    /// the same, so that only one of them is open.
+    /// Opens or closes the panel, where the tray icon stands if that is known.
     void togglePanel(const QRect &icon);
+    /// Panel and main window show the same, so that only one of them is open.
+    void closeMainWindowForPopover() { close(Main); }
     PanelWindow &panel();
 
 private:

@@ -5,6 +5,8 @@
 #include "TAVIONE/shell/MacWindowManager.h"
 #include "TAVIUIKit/text/SymbolPicture.h"
 
+#include <QPainter>
+
 MenuBarIcon::MenuBarIcon()
 {
     status_ = VPNManager::shared().status.observe([this](const VPNStatus &) { draw(); });
@@ -47,11 +49,21 @@ void MenuBarIcon::fillMenu()
 
 void MenuBarIcon::draw()
 {
-    // The bars of most desktops are dark unless the person asked for light.
-    const QColor color = Desktop::shared().scheme == Desktop::Scheme::Light ? "#15171c" : "white";
     const QString symbol = symbolFor(VPNManager::shared().status);
+    // Most bars are dark, but not all desktops say so: an edge keeps the white apart from a light one.
+    const bool onLight = Desktop::shared().scheme == Desktop::Scheme::Light;
+    const QColor ink = onLight ? "#15171c" : "white";
+    const QColor edge = onLight ? "transparent" : "#80000000";
     QIcon icon;
-    for (const int size : {16, 22, 24, 32, 48})
-        icon.addPixmap(QPixmap::fromImage(SymbolPicture::draw(symbol, size, color)));
+    for (const int size : {16, 22, 24, 32, 48}) {
+        QPixmap picture(size, size);
+        picture.fill(Qt::transparent);
+        QPainter painter(&picture);
+        for (const QPoint side : {QPoint(1, 0), QPoint(-1, 0), QPoint(0, 1), QPoint(0, -1)})
+            painter.drawImage(side, SymbolPicture::draw(symbol, size, edge));
+        painter.drawImage(0, 0, SymbolPicture::draw(symbol, size, ink));
+        painter.end();
+        icon.addPixmap(picture);
+    }
     icon_.setIcon(icon);
 }

@@ -1,11 +1,12 @@
 #include "Platform/desktop/Quitting.h"
 #include "Platform/files/Files.h"
-#include "Platform/tasks/Promise.h"
+#include "Platform/tasks/Timing.h"
 #include "Platform/testing/TestWorld.h"
 #include "Platform/texts/Texts.h"
 #include "Platform/values/Notifications.h"
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/WaitForTaskWithDeadline.h"
 #include "TAVIONE/shell/DeliverWithRetry.h"
 #include "TAVIONE/shell/Installation.h"
 #include "TAVIONE/shell/MacQuitCoordinator.h"
@@ -225,6 +226,19 @@ TEST(DeliverWithRetry, WaitsLongerEachTimeAndGivesUpAfterTheLast)
         world.advance(100s);
         EXPECT_EQ(delivery.result(), expected.delivered);
         EXPECT_EQ(ended - begun, expected.seconds);
+    }
+}
+
+TEST(WaitForTaskWithDeadline, GivesUpAfterTwoMinutesAndLeavesTheTaskAlone)
+{
+    TestWorld world;
+    for (const auto &[needs, inTime] : {std::pair(119s, true), {121s, false}}) {
+        const auto task = start([needs = needs]() -> Task<> { co_await sleep(needs); });
+        const auto wait = start(waitForTaskWithDeadline(task));
+        world.advance(120s);
+        EXPECT_EQ(wait.result(), inTime);
+        world.advance(1s);
+        EXPECT_TRUE(task.isDone() && !task.state()->error());
     }
 }
 
