@@ -115,6 +115,10 @@ ModalLayer {
                     clip: true
                     sourceComponent: sheet.content
                 }
+                Hairline {
+                    y: screen.y
+                    visible: header.visible && screen.item?.contentY > 0
+                }
             }
         }
     }
