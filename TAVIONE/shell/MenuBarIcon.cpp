@@ -52,16 +52,15 @@ void MenuBarIcon::draw()
     const QString symbol = symbolFor(VPNManager::shared().status);
     // Most bars are dark, but not all desktops say so: an edge keeps the white apart from a light one.
     const bool onLight = Desktop::shared().scheme == Desktop::Scheme::Light;
-    const QColor ink = onLight ? "#15171c" : "white";
-    const QColor edge = onLight ? "transparent" : "#80000000";
     QIcon icon;
     for (const int size : {16, 22, 24, 32, 48}) {
         QPixmap picture(size, size);
         picture.fill(Qt::transparent);
         QPainter painter(&picture);
+        const auto edge = SymbolPicture::draw(symbol, size, onLight ? "transparent" : "#80000000");
         for (const QPoint side : {QPoint(1, 0), QPoint(-1, 0), QPoint(0, 1), QPoint(0, -1)})
-            painter.drawImage(side, SymbolPicture::draw(symbol, size, edge));
-        painter.drawImage(0, 0, SymbolPicture::draw(symbol, size, ink));
+            painter.drawImage(side, edge);
+        painter.drawImage(0, 0, SymbolPicture::draw(symbol, size, onLight ? "#15171c" : "white"));
         painter.end();
         icon.addPixmap(picture);
     }
