@@ -37,7 +37,9 @@ Ground {
             EditableRow { text: "Email"; edited: "someone@example.com"; editing: true }
             EditableRow { text: "Email"; edited: "someone@example.com"; editing: true; busy: true }
             FormRow { text: "Germany"; detail: "Frankfurt"; leading: Flag { country: "DE" }
+                badges: Badge { text: "New" }
                 mark: "checkmark.circle.fill"; markColor: Theme.positiveText }
+            ActionRow { text: "Netherlands"; detail: "Full at the moment"; dimmed: true; leading: Flag { country: "NL" } }
         }
         FormSection {
             header: "Linked accounts"

@@ -61,10 +61,10 @@ T.AbstractButton {
                 color: row.symbolColor
             }
         }
-        // Where title and value don't both fit, each gives way.
+        // Where title and value don't both fit, each gives way, but keeps a third.
         ColumnLayout {
             Layout.preferredWidth: heading.implicitWidth
-            Layout.minimumWidth: Math.min(heading.implicitWidth, row.availableWidth * 0.3)
+            Layout.minimumWidth: Math.min(heading.implicitWidth, row.availableWidth / 3)
             Layout.maximumWidth: row.width
             spacing: 2
 
@@ -93,6 +93,7 @@ T.AbstractButton {
         Label {
             id: valueLabel
             Layout.fillWidth: true
+            Layout.minimumWidth: Math.min(Math.ceil(implicitWidth), row.availableWidth / 3)
             Layout.maximumWidth: Math.ceil(implicitWidth)
             visible: text
             text: row.value
