@@ -42,8 +42,12 @@ function(program name)
     target_precompile_headers(${name} REUSE_FROM Precompiled)
 endfunction()
 
-# module_tests(NAME links…): one test program of tests/*.cpp; each file is one entry of CTest.
+# module_tests(NAME links…): one test program of tests/*.cpp; each file is one entry of CTest. Only the build
+# with the sanitizers has them.
 function(module_tests name)
+    if(NOT CHECKED)
+        return()
+    endif()
     file(GLOB sources CONFIGURE_DEPENDS tests/*.cpp tests/*.h)
     add_executable(${name}Tests ${sources})
     target_link_libraries(${name}Tests PRIVATE ${name} TestMain ${ARGN})
