@@ -1,5 +1,6 @@
 #include "DevService/DevService.h"
 
+#include "Platform/files/Files.h"
 #include "Platform/process/Program.h"
 #include "Platform/trust/Trust.h"
 #include "Platform/trust/TrustRoots.h"
@@ -12,8 +13,8 @@ void Trouble::fields(JsonFields &json)
 
 static QJsonObject shippedContent()
 {
-    QFile file(":/content.json");
-    return file.open(QIODevice::ReadOnly) ? decode<QJsonObject>(file.readAll()) : QJsonObject();
+    const auto shipped = Files::read(":/content.json");
+    return shipped ? decode<QJsonObject>(*shipped) : QJsonObject();
 }
 
 DevService::DevService()

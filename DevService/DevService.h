@@ -2,7 +2,7 @@
 
 #include "DevService/Accounts.h"
 #include "DevService/Catalogue.h"
-#include "TAVICore/tests/DocumentSigner.h"
+#include "TAVICore/testing/DocumentSigner.h"
 
 /// Something that goes wrong until it is taken back.
 struct Trouble {

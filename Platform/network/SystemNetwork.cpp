@@ -1,5 +1,6 @@
 #include "Platform/network/SystemNetwork.h"
 
+#include "Platform/files/Files.h"
 #include "Platform/network/Address.h"
 #include "Platform/tasks/Promise.h"
 
@@ -18,8 +19,7 @@ namespace {
 
 QByteArray read(const QString &path)
 {
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    return Files::read(path).value_or(QByteArray());
 }
 
 NetworkInterface::Type typeOf(const QNetworkInterface &known)

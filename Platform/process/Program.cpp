@@ -1,20 +1,14 @@
 #include "Platform/process/Program.h"
 
+#include "Platform/files/Files.h"
+#include "Platform/json/Json.h"
 #include "Platform/world/World.h"
-
-#include <QJsonDocument>
 
 namespace {
 
-QByteArray contentOf(const QString &path)
-{
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-}
-
 QJsonObject objectIn(const QString &path)
 {
-    return QJsonDocument::fromJson(contentOf(path)).object();
+    return tryDecode<QJsonObject>(Files::read(path).value_or(QByteArray())).value_or(QJsonObject());
 }
 
 QString threeNumbers(const QString &version)
@@ -26,7 +20,7 @@ QString threeNumbers(const QString &version)
 QString nameOfMachine()
 {
     for (const auto &path : {"/sys/class/dmi/id/product_name", "/proc/device-tree/model"}) {
-        const auto name = contentOf(QString::fromLatin1(path)).replace('\0', "").trimmed();
+        const auto name = Files::read(path).value_or(QByteArray()).replace('\0', "").trimmed();
         if (!name.isEmpty())
             return QString::fromUtf8(name);
     }

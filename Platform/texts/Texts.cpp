@@ -1,5 +1,6 @@
 #include "Platform/texts/Texts.h"
 
+#include "Platform/files/Files.h"
 #include "Platform/world/World.h"
 
 #include <unicode/plurrule.h>
@@ -48,8 +49,8 @@ const Texts::Table &Texts::table(const QString &language) const
 {
     auto known = tables_.find(language);
     if (known == tables_.end()) {
-        QFile file(folder_ + u'/' + language.section(u'-', 0, 0) + ".properties");
-        known = tables_.insert(language, file.open(QIODevice::ReadOnly) ? read(file.readAll()) : Table());
+        const auto lines = Files::read(folder_ + u'/' + language.section(u'-', 0, 0) + ".properties");
+        known = tables_.insert(language, read(lines.value_or(QByteArray())));
     }
     return *known;
 }

@@ -41,10 +41,6 @@ public:
                 (*kept)(arguments...);
         });
     }
-    bool isEmpty() const
-    {
-        return std::ranges::all_of(places_, [](const auto &place) { return place.expired(); });
-    }
 
 private:
     std::vector<std::weak_ptr<Function>> places_;

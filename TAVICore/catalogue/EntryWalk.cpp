@@ -75,7 +75,7 @@ private:
 
     void add(EntryWalk::Step step, double failedAt)
     {
-        step.name();
+        step.makeKeys();
         const bool isForgotten =
             step.relay && known_.relayTtl && known_.now - known_.goodAt.value(step.key) > *known_.relayTtl;
         const bool isNew = isForgotten || !remembered_.contains(step.key);
@@ -93,7 +93,7 @@ private:
 
 } // namespace
 
-void EntryWalk::Step::name()
+void EntryWalk::Step::makeKeys()
 {
     key = VPNEntries::goodStepKey(entry.id, address, h3);
     probeKey = address + '|' + entry.name;
@@ -239,7 +239,7 @@ void EntryWalk::appendReserve(const QList<VPNEntry> &entries, qint64 v, const QH
     for (const auto &entry : std::as_const(byFailure)) {
         for (const auto &address : entry.literalAddresses()) {
             Step step{.entry = entry, .address = address, .reserve = true, .tier = Reserve};
-            step.name();
+            step.makeKeys();
             if (!known.contains(step.key))
                 plan_.push_back(std::move(step));
         }

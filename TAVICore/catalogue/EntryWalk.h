@@ -18,7 +18,7 @@ public:
 
         /// As VPNEntries::goodStepKey() makes it, and what a probe's answer names: the address and the server name.
         QString key, probeKey;
-        void name();
+        void makeKeys();
     };
 
     /// What is known when a walk is planned.

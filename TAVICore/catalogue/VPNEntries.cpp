@@ -7,7 +7,7 @@
 #include "Platform/values/Notifications.h"
 #include "Platform/world/World.h"
 #include "TAVICore/brand/AppGroup.h"
-#include "TAVICore/brand/BrandConfig.h"
+#include "TAVICore/credentials/SharedAuthKeychain.h"
 
 namespace {
 
@@ -39,7 +39,7 @@ double now()
 
 KeychainItem credentialsItem()
 {
-    return {"com.tavione.shared", "shared.vpnEntriesCredentials", BrandConfig::current().keychainSharedAuthGroup()};
+    return SharedAuthKeychain::commonItem("vpnEntriesCredentials");
 }
 
 /// Notes the moment of something, and forgets what is too old to matter.

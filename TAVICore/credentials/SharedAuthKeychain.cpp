@@ -1,7 +1,6 @@
 #include "TAVICore/credentials/SharedAuthKeychain.h"
 
 #include "Platform/json/Json.h"
-#include "Platform/keychain/Keychain.h"
 #include "Platform/world/World.h"
 #include "TAVICore/account/UserProfile.h"
 #include "TAVICore/brand/BrandConfig.h"
@@ -30,16 +29,10 @@ KeychainItem item(const QString &prefix, const QString &name)
     return {"com.tavione.shared", prefix + "." + name, BrandConfig::current().keychainSharedAuthGroup()};
 }
 
-/// An item of no application in particular, as all were once; the device's id still is.
-KeychainItem commonItem(const QString &name)
-{
-    return item("shared", name);
-}
-
 KeychainItem ownItem(const QString &name)
 {
     const auto &prefix = state().appPrefix;
-    return prefix.isEmpty() ? commonItem(name) : item(prefix, name);
+    return prefix.isEmpty() ? SharedAuthKeychain::commonItem(name) : item(prefix, name);
 }
 
 std::optional<QByteArray> read(const KeychainItem &item)
@@ -75,6 +68,11 @@ bool move(const KeychainItem &from, const KeychainItem &to)
 }
 
 } // namespace
+
+KeychainItem SharedAuthKeychain::commonItem(const QString &name)
+{
+    return item("shared", name);
+}
 
 void SharedAuthKeychain::setAppPrefix(const QString &prefix)
 {

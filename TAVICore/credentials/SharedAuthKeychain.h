@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/keychain/Keychain.h"
 #include "TAVICore/credentials/UserInfo.h"
 
 /// The account's secrets and the device's identity, as all programs of the brand share them. Most callers
@@ -7,6 +8,9 @@
 struct SharedAuthKeychain {
     /// Tells the account of one application from others' in the same group. Every program sets it first thing.
     static void setAppPrefix(const QString &prefix);
+
+    /// Where a secret of no application in particular lies, as all were once; the device's id still is.
+    static KeychainItem commonItem(const QString &name);
 
     static std::optional<QString> getToken();
     static bool saveToken(const QString &token);

@@ -3,7 +3,7 @@
 #include "Platform/testing/TestWorld.h"
 #include "Platform/trust/TrustRoots.h"
 #include "TAVICore/hosts/SignedAPIHosts.h"
-#include "TAVICore/tests/DocumentSigner.h"
+#include "TAVICore/testing/DocumentSigner.h"
 
 #include <gtest/gtest.h>
 

@@ -6,7 +6,7 @@
 #include "TAVICore/hosts/CertificatePinningDelegate.h"
 #include "TAVICore/hosts/DirectIPHTTPClient.h"
 #include "TAVICore/hosts/SignedAPIHosts.h"
-#include "TAVICore/tests/DocumentSigner.h"
+#include "TAVICore/testing/DocumentSigner.h"
 
 #include <gtest/gtest.h>
 

@@ -6,7 +6,7 @@
 #include "Platform/trust/TrustRoots.h"
 #include "TAVICore/api/APIClient.h"
 #include "TAVICore/api/APIError.h"
-#include "TAVICore/tests/DocumentSigner.h"
+#include "TAVICore/testing/DocumentSigner.h"
 
 #include <gtest/gtest.h>
 

@@ -2,7 +2,7 @@
 #include "Platform/network/Address.h"
 #include "Platform/testing/TestWorld.h"
 #include "TAVICore/catalogue/SignedVPNEntries.h"
-#include "TAVICore/tests/DocumentSigner.h"
+#include "TAVICore/testing/DocumentSigner.h"
 
 #include <gtest/gtest.h>
 

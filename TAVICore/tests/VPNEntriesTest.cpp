@@ -4,7 +4,7 @@
 #include "Platform/testing/TestWorld.h"
 #include "Platform/values/Notifications.h"
 #include "TAVICore/catalogue/SignedVPNEntries.h"
-#include "TAVICore/tests/DocumentSigner.h"
+#include "TAVICore/testing/DocumentSigner.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,7 @@
 #include "TAVIUIKit/text/SymbolPicture.h"
 
+#include "Platform/files/Files.h"
+
 #include <QPainter>
 #include <QSvgRenderer>
 
@@ -22,18 +24,17 @@ QByteArray innerMark(const QByteArray &drawing)
 
 QImage SymbolPicture::draw(const QString &name, int size, const QColor &color, const QColor &plate)
 {
-    QFile file(":/symbols/" + name);
-    if (!file.open(QFile::ReadOnly))
+    const auto drawing = Files::read(":/symbols/" + name);
+    if (!drawing)
         return {};
-    const auto drawing = file.readAll();
     QImage picture(size, size, QImage::Format_ARGB32_Premultiplied);
     picture.fill(Qt::transparent);
     QPainter painter(&picture);
     if (plate.isValid()) {
-        paint(painter, drawing, plate);
-        paint(painter, innerMark(drawing), color);
+        paint(painter, *drawing, plate);
+        paint(painter, innerMark(*drawing), color);
     } else {
-        paint(painter, drawing, color);
+        paint(painter, *drawing, color);
     }
     return picture;
 }
