@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Platform/tasks/Task.h"
+#include "Platform/time/Clock.h"
+
+#include <QJsonObject>
+
+/// The verdict on whether traffic flows through the tunnel.
+struct TrafficCheck {
+    bool ok = false;
+    /// Of the service's last answer.
+    std::optional<int> status;
+    std::optional<bool> viaZuriru;
+    qint64 ms = 0;
+    /// How often the service was asked.
+    int tries = 0;
+    /// What proved the traffic: "alive" or "bytes".
+    std::optional<QString> by;
+    /// Known of the check after a connect only.
+    std::optional<double> limitSec;
+    std::optional<QString> net;
+
+    /// For the context of client events.
+    QJsonObject fields() const;
+};
+
+/// Asks the service whether it is alive and watches the tunnel's inbound bytes, until either proves traffic or the
+/// time is up. Cancelled, it ends at once as failed.
+Task<TrafficCheck> awaitTrafficCheck(Seconds limit, qint64 minBytes,
+                                     std::function<std::optional<qint64>()> receivedBytes);
