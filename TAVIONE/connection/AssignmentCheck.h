@@ -1,0 +1,31 @@
+#pragma once
+
+#include "Platform/tasks/TaskOwner.h"
+#include "Platform/time/Clock.h"
+
+class VPNManager;
+
+/// Asks the service now and then whether the device still belongs on its node, and moves it when it doesn't.
+class AssignmentCheck {
+public:
+    explicit AssignmentCheck(VPNManager &manager) : manager_(manager) {}
+
+    /// Starts the check, unless there was one lately and it isn't forced.
+    void checkAssignment(const QString &reason, bool force);
+    /// Raises the tunnel anew because the service wants it elsewhere, as far as the hourly budget allows.
+    void remoteServerChangeRequested(const QString &trigger);
+    /// The tunnel is down for such a move, which is no drop.
+    bool isApplyingRemoteChange() const { return isApplying_; }
+
+private:
+    Task<> check(QString reason);
+    Task<> reportTunnelEvents();
+    Task<> adoptAssignedConfig(QString reason, std::optional<QString> reconnect);
+    Task<> applyRemoteServerChange(QString trigger);
+
+    VPNManager &manager_;
+    std::optional<double> checkedAt_;
+    bool isChecking_ = false;
+    bool isApplying_ = false;
+    TaskOwner tasks_;
+};

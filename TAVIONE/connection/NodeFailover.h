@@ -1,0 +1,48 @@
+#pragma once
+
+#include "Platform/tasks/Task.h"
+#include "TAVICore/catalogue/VPNEndpoint.h"
+
+class VPNManager;
+
+/// What to do about a node that carries no traffic.
+struct RecoveryVerdict {
+    enum Kind { moveTo, noNetwork, sameNodeAlive, blocked };
+    Kind kind;
+    /// Where to move to.
+    VPNEndpoint endpoint;
+};
+
+/// Knows the node that the tunnel was raised on, judges whether it is down, and finds the way off it.
+class NodeFailover {
+public:
+    explicit NodeFailover(VPNManager &manager) : manager_(manager) {}
+
+    const std::optional<QString> &lastAppliedZuriruHost() const { return host_; }
+    std::optional<int> lastAppliedZuriruPort() const { return port_; }
+    /// For the configuration that is about to be raised.
+    void noteApplied(const QString &config);
+    /// For a tunnel that has come up: tells the widget its location.
+    void recordAppliedGroup() const;
+    /// Takes over what an earlier run of the application has noted.
+    void restoreEntryMemory();
+
+    /// Takes the place of the configuration's own node, until a tunnel is up or the location changes.
+    std::optional<VPNEndpoint> endpointOverride;
+    QString applyEndpointOverride(const QString &config) const;
+    void locationChanged();
+
+    Task<RecoveryVerdict> downNodeVerdict();
+    /// Leaves a dead node for the next entry, or for whatever the service assigns now.
+    Task<> handleNodeDeath();
+    /// Gives up: the network works, and no node answers.
+    void stopRecoveryWhenBlocked();
+
+private:
+    Task<bool> isNodeAlive();
+    Task<> refetchConfig();
+
+    VPNManager &manager_;
+    std::optional<QString> host_;
+    std::optional<int> port_;
+};

@@ -1,0 +1,79 @@
+#pragma once
+
+#include "TAVIONE/connection/AssignmentCheck.h"
+#include "TAVIONE/connection/ServedConfig.h"
+#include "TAVIONE/connection/StoredConfig.h"
+
+/// Fetches, keeps, adopts and erases the person's tunnel configuration. A fetch throws TaskCancelled in place of
+/// an answer that belongs to an account which has been left since.
+class PersonalConfig {
+public:
+    explicit PersonalConfig(VPNManager &manager);
+
+    /// Moves that the service makes.
+    AssignmentCheck assignment;
+
+    /// Asks the service, and then the list that it names.
+    Task<ServedConfig> fetchVPNConfig(QString trigger);
+    /// How far the latest such fetch came: "hop1" or "hop2".
+    const std::optional<QString> &lastConfigFetchStep() const { return fetchStep_; }
+    /// Tries again after failures that may pass.
+    Task<ServedConfig> fetchConfigWithRetries(int attempts, QString trigger);
+    /// The first link of the list at this address.
+    Task<ServedConfig> loadConfig(QString profileURL);
+    /// Nothing when there is no stored one to replace, or no personal one came.
+    Task<std::optional<QString>> fetchFreshPersonalConfig(QString label);
+    /// Gets the configuration while the service channel is up, and leaves the channel. False when there is none.
+    Task<bool> fetchPersonalConfigThroughServiceChannel();
+    bool isObtainingPersonalConfig() const { return isObtaining_; }
+
+    /// Fetches the chosen location's configuration while the old tunnel still carries the request.
+    Task<> prefetchLocationConfig();
+    std::optional<ServedConfig> takePrefetchedSwitchConfig();
+    void dropPrefetchedSwitchConfig() { prefetched_.reset(); }
+
+    /// The file that the tunnel starts from, also when it rises by itself. False when it stays as it was.
+    bool writeZuriruMarker(const QString &config, const QStringList &routes = {});
+    void removeZuriruMarker();
+    /// Writes the file for a tunnel that is not started now, and tells the tunnel that it is the newest word.
+    void repointZuriruMarker(const QString &config);
+
+    /// The copy for a connect that reaches no service, and the two ways in which it is kept fresh.
+    std::optional<QString> fileCachedConfig() const;
+    void refreshConfigCacheInBackground(const std::optional<QString> &profileURL);
+    Task<> refreshCachedConfigAfterConnect();
+
+    /// Adopts a node that the service assigned while the tunnel ran, if that still holds.
+    void pendingAssignedConfigForConnect();
+    /// Lowers the tunnel, asks the service for another node, and raises it there.
+    Task<> leaveDeadLocation();
+
+    /// Takes in changed DNS servers or rules, with a reconnect if the tunnel is up. False when that failed.
+    Task<bool> reconnectForProtectionChange();
+    Task<> refreshEntryDNSOnceIfMissing();
+    /// For a tunnel that has come up: a later change of its rules calls for a reconnect.
+    void noteTunnelRules();
+    /// Asks the person for a configuration, unless the tunnel is up.
+    void raisePersonalConfigSheet();
+
+    /// For a sign-out: stops the tunnel, and removes all that could raise it again or tells of its use.
+    void erasePersonalState();
+    /// Removes the system's profile too.
+    Task<> handleAccountDeleted();
+
+private:
+    class Asked;
+    Task<> reportDeadNode(QString reason);
+    Task<bool> ensureSignedIn();
+    void writeCache(const QString &config);
+    void eraseRecords();
+
+    VPNManager &manager_;
+    std::optional<QString> fetchStep_;
+    std::optional<ServedConfig> prefetched_;
+    double prefetchedAt_ = 0;
+    bool isObtaining_ = false;
+    bool entryDNSRefreshTried_ = false;
+    QByteArray tunnelRules_;
+    TaskOwner tasks_;
+};
