@@ -1,0 +1,65 @@
+#pragma once
+
+#include <QString>
+#include <QtPlugin>
+
+#include <optional>
+
+/// What a tunnel engine implements: the root object of a Qt plug-in, which an installation names in the setting
+/// "TunnelEngine". The engine sets up device, addresses, routes and name servers itself, and all of that ends with
+/// its process. This header is all that it needs of us; our own code goes through TunnelEngine.
+///
+/// It is called on one thread and must not block it. It may report from any thread, from inside a call too.
+class EnginePlugin {
+public:
+    enum class LogLevel { error, warn, info, debug, trace };
+
+    struct Error {
+        QString domain;
+        int code = 0;
+        QString text;
+    };
+    /// The engine's own domain, in which code 0 says that it rejects the document.
+    static constexpr auto errorDomain = "TrustZuriruClient.ZuriruError";
+
+    struct Endpoint {
+        QString host;
+        quint16 port = 0;
+    };
+
+    /// Outlives the engine's use.
+    class Listener {
+    public:
+        /// The one answer to start(), unless stop() came first. After an error the engine has stopped.
+        virtual void started(const std::optional<Error> &error) = 0;
+        /// The one answer to stop(): device and routes are gone.
+        virtual void stopped() = 0;
+        /// A tunnel that was up is lost for good. stop() follows.
+        virtual void gaveUp(const std::optional<Error> &error) = 0;
+        virtual void logged(LogLevel level, const QString &line) = 0;
+        /// What the DNS filter did, as one JSON object.
+        virtual void dnsEvent(const QString &event) = 0;
+
+    protected:
+        ~Listener() = default;
+    };
+
+    virtual ~EnginePlugin() = default;
+
+    /// The TOML document is all that the engine learns; its "loglevel" holds until setLogLevel().
+    virtual void start(const QString &document, Listener &listener) = 0;
+    virtual void stop() = 0;
+    virtual void sleep() = 0;
+    virtual void wake() = 0;
+    virtual void setLogLevel(LogLevel level) = 0;
+
+    /// Empty for an engine without a device.
+    virtual QString deviceName() const = 0;
+    /// Since the last start.
+    virtual quint64 receivedBytes() const = 0;
+    virtual quint64 sentBytes() const = 0;
+    /// Where to connect in order to reach a TCP port through the tunnel: the target itself where routes lead there.
+    virtual Endpoint wayTo(const Endpoint &target) const { return target; }
+};
+
+Q_DECLARE_INTERFACE(EnginePlugin, "vpn.EnginePlugin/1")
