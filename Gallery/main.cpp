@@ -107,7 +107,7 @@ bool drawWindow(MacWindowManager::Kind kind, QSize size)
 bool drawQuitQuestion(QSize size)
 {
     MacQuitCoordinator::shared();
-    VPNManager::shared().status = {VPNStatus::connected};
+    VPNManager::shared().setStatus(VPNStatus::connected);
     QEvent quit(QEvent::Quit);
     QCoreApplication::sendEvent(qApp, &quit);
     while (!QGuiApplication::modalWindow())

@@ -2,18 +2,19 @@
 
 #include "TAVICore/configurations/ConfigType.h"
 
-/// What a caller wants of a connect. As it stands, it is the person's press: `connect({})`.
+/// What a connect is asked for. Without any of it, it is the person's plain press.
 struct ConnectRequest {
-    /// A configuration's link, or the address of a list of them. Without one the connect chooses.
+    /// A link, or the address of a list of them; none leaves the choice to the connect.
     std::optional<QString> profileSubscriptionUrl;
     std::optional<ConfigType> profileConfigType;
     bool isLocationSwitch = false;
-    /// Nobody asked for it: it yields to a switch-off and to another VPN.
+    /// Nobody has asked for it just now: it gives way to a switch-off, and to another VPN.
     bool automatic = false;
-    /// The caller has passed the service channel's gate, and may use the built-in account.
+    /// The caller has passed the gate of the service channel itself.
     bool serviceChannelAuthorized = false;
-    /// The next try after a failed attempt. It stays in that attempt's burst, also when that was a press.
+    /// The next attempt of the running burst, and so no press, whatever `automatic` says.
     bool isFollowUp = false;
 
     bool isPress() const { return !automatic && !isFollowUp; }
+    bool operator==(const ConnectRequest &) const = default;
 };

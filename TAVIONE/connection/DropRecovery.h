@@ -1,0 +1,48 @@
+#pragma once
+
+#include "Platform/tasks/TaskOwner.h"
+
+class VPNManager;
+struct VPNEndpoint;
+
+/// Brings back a tunnel that fell without anybody's asking: one look at its node, then a few attempts with growing
+/// pauses, and then the person is told.
+class DropRecovery {
+public:
+    explicit DropRecovery(VPNManager &manager) : manager_(manager) {}
+
+    /// A tunnel has been up, and nobody has asked for its end.
+    bool wasConnected = false;
+    /// A look at the node or an attempt is under way.
+    bool isAutoReconnectInProgress() const { return isInProgress_; }
+    int reconnectAttempts() const { return attempts_; }
+
+    /// Call it with the status set to disconnected: for a drop, and for the end of each attempt's tunnel.
+    void handleUnexpectedDisconnect();
+    /// Recovers anew when a tunnel that should be up is down. Whether it does.
+    bool resume();
+    /// Ends the recovery and forgets that there was a tunnel: for a press, a disconnect, a tunnel that came up.
+    void reset();
+    /// No node answers on a live network: gives up.
+    void stopRecoveryWhenBlocked();
+
+private:
+    void continueUnexpectedDisconnect(bool wasServiceAccount);
+    void handleDisplacedByOtherVPN();
+    void takeNextStep();
+    Task<> diagnose();
+    void moveTo(const VPNEndpoint &endpoint);
+    Task<> attempt();
+    bool isRaisedOnDemand();
+    Task<> askReplacementOncePerBurst();
+    void giveUp(const QString &seriesReason, const QString &shownReason);
+    void giveUpExhausted();
+
+    VPNManager &manager_;
+    bool isInProgress_ = false;
+    int attempts_ = 0;
+    bool hasDiagnosed_ = false;
+    bool didAskReplacement_ = false;
+    Task<> reconnectTask_;
+    TaskOwner tasks_;
+};

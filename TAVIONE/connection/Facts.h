@@ -1,0 +1,10 @@
+#pragma once
+
+#include <QJsonObject>
+
+// The context of an event is put together from several sources; these say which of two wins.
+
+/// Adds the facts that `facts` doesn't have yet.
+void fillGaps(QJsonObject &facts, const QJsonObject &more);
+/// Adds facts, in place of those of the same names.
+void overlay(QJsonObject &facts, const QJsonObject &more);

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "Platform/tasks/TaskOwner.h"
+#include "Platform/values/Published.h"
+
+/// The system's question for the VPN permission never comes out of the blue: the application explains it first.
+class PermissionExplainer {
+public:
+    struct Hook {
+        /// Shows the explanation, and ends when the person has gone through it.
+        std::function<Task<>()> explain;
+        /// Nobody waits for it any more.
+        std::function<void()> abandon;
+    };
+    void install(Hook hook);
+
+    /// No explanation is needed: there is a profile, or the explanation itself is asking for one.
+    Published<bool> explainerAccepted;
+
+    /// Whether the system may ask now.
+    Task<bool> awaitExplainer();
+
+private:
+    Task<bool> waitForHook();
+
+    Hook hook_;
+    Published<bool> hasHook_;
+    Task<> explaining_;
+    TaskOwner tasks_;
+};
+
+/// Nothing when the VPN service can't say.
+Task<std::optional<bool>> systemHasVPNProfiles();
