@@ -9,7 +9,7 @@
 #include "Platform/testing/TestWorld.h"
 #include "Platform/trust/Trust.h"
 #include "Platform/trust/TrustRoots.h"
-#include "TAVICore/account/Devices.h"
+#include "TAVICore/account/DevicesAPI.h"
 #include "TAVICore/api/APIClient.h"
 #include "TAVICore/catalogue/VPNLocation.h"
 
@@ -113,7 +113,7 @@ int main(int argc, char **argv)
     api.saveAuthToken("token");
 
     const double bare = measureBareRequest(url + "/user/devices");
-    const double call = measure(rounds, [&] { finish(api.fetchUserDevices()); });
+    const double call = measure(rounds, [&] { finish(api::fetchUserDevices()); });
     std::printf("a bare request: %.0f µs; a call of the service: %.0f µs\n", bare, call);
 
     const auto reply = largeLocationsReply();

@@ -1,6 +1,7 @@
 #include "TAVICore/account/SignIn.h"
 
 #include "Platform/json/Json.h"
+#include "Platform/values/Notifications.h"
 
 JSON_FIELDS(AppleFullName, givenName, familyName)
 JSON_FIELDS(LoginRequest, email, password)
@@ -15,6 +16,13 @@ JSON_FIELDS(AuthByConfigTokenResponse, success, token, user, configs, vpnConfig)
 JSON_FIELDS(ConfigTokenUser, id, email, name, registrationType, isDeviceAccount)
 JSON_FIELDS(AuthDeeplinkRequest, source, to)
 JSON_FIELDS(AuthDeeplinkResponse, success, url, expiresAt)
+
+void announceConfig(const std::optional<AuthVpnConfig> &config)
+{
+    const auto uri = config ? config->trustZuriruUri.value_or("") : QString();
+    if (!uri.isEmpty())
+        Notifications::shared().post("taviPersonalVpnConfigReceived", {{"uri", uri}});
+}
 
 const QStringList &textsOf(EmailCodeIntent)
 {

@@ -84,6 +84,9 @@ struct AuthVpnConfig {
     void fields(JsonFields &json);
 };
 
+/// Tells the program of the configuration, if there is one.
+void announceConfig(const std::optional<AuthVpnConfig> &config);
+
 /// What every sign-in ends in.
 struct AuthResponse {
     std::optional<bool> success;

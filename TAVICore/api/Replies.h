@@ -15,6 +15,8 @@ struct SimpleResponse {
     bool success = false;
     std::optional<QString> message;
 
+    /// Throws APIError without it, for what must not seem done when it isn't.
+    void expectSuccess() const;
     void fields(JsonFields &json);
 };
 

@@ -1,7 +1,7 @@
-// What becomes of the service's replies, whichever endpoint they answer.
+// What becomes of the service's replies, whichever operation they answer.
 
 #include "Platform/values/Notifications.h"
-#include "TAVICore/api/Endpoints.h"
+#include "TAVICore/api/Requests.h"
 #include "TAVICore/catalogue/SignedVPNEntries.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/hosts/SignedAPIHosts.h"
@@ -67,13 +67,6 @@ APIError APIClient::errorOf(const Response &response) const
     return APIError::serverError(response.status, body->errorMessage(), body->code);
 }
 
-void APIClient::announceConfig(const std::optional<AuthVpnConfig> &config)
-{
-    const auto uri = config ? config->trustZuriruUri.value_or("") : QString();
-    if (!uri.isEmpty())
-        Notifications::shared().post("taviPersonalVpnConfigReceived", {{"uri", uri}});
-}
-
 /// What stands under one of the keys at the top of a reply. Only a reply that names one is parsed for it.
 static QJsonValue find(const QByteArray &body, const QStringList &keys)
 {
@@ -84,7 +77,7 @@ static QJsonValue find(const QByteArray &body, const QStringList &keys)
     return object.value(object.contains(keys.first()) ? keys.first() : keys.last());
 }
 
-void APIClient::harvest(const Response &response)
+void api::harvest(const Response &response)
 {
     const auto path = QUrl(response.url).path();
     const bool isPolicy = path.contains("/network-policy");

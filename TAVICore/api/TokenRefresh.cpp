@@ -2,7 +2,8 @@
 
 #include "Platform/tasks/Timing.h"
 #include "Platform/values/Notifications.h"
-#include "TAVICore/api/Endpoints.h"
+#include "TAVICore/account/SignIn.h"
+#include "TAVICore/api/Requests.h"
 #include "TAVICore/brand/BrandInfo.h"
 #include "TAVICore/log/AppLogger.h"
 
@@ -79,13 +80,14 @@ Task<bool> APIClient::doRefresh()
     try {
         const auto response =
             co_await exchange({.method = "POST", .url = "/auth/refresh", .body = "{}"}, {.signsIn = true});
-        const auto reply = decoded<AuthResponse>(response);
+        const auto reply = api::decoded<AuthResponse>(response);
         if (const auto rotated = response.headers.value("X-New-Token"); !rotated.isEmpty())
             token = rotated;
         // The person may have signed out meanwhile, or into another account.
         if (getAuthToken() != token)
             co_return false;
         saveAuthToken(reply.token);
+        announceConfig(reply.vpnConfig);
         refreshedAt_ = Clock::shared().uptime();
         co_return true;
     } catch (const APIError &error) {

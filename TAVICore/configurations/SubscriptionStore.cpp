@@ -6,10 +6,10 @@
 #include "Platform/time/Clock.h"
 #include "Platform/values/Notifications.h"
 #include "Platform/world/World.h"
-#include "TAVICore/api/APIClient.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/brand/ServiceAccount.h"
-#include "TAVICore/connection/VPNConfigResponse.h"
+#include "TAVICore/configurations/SubscriptionAPI.h"
+#include "TAVICore/connection/VPNConfigAPI.h"
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/log/AppLogger.h"
 
@@ -138,7 +138,7 @@ Task<> SubscriptionStore::refreshSubscriptionFromServer()
         if (!isList(source.url))
             continue;
         try {
-            const auto configs = co_await APIClient::shared().fetchSubscriptionConfigs(source.url);
+            const auto configs = co_await api::fetchSubscriptionConfigs(source.url);
             // It may have been changed or removed meanwhile.
             const auto &all = subscriptions().get();
             const auto current = std::ranges::find(all, source.id, &StoredSubscription::id);
@@ -159,7 +159,7 @@ Task<> SubscriptionStore::locateOwnSource()
     const auto known = getProtectedSubscription();
     if (!KeychainHelper::shared().getToken() || (known && isList(known->url)))
         co_return;
-    const auto config = co_await APIClient::shared().fetchVPNConfig();
+    const auto config = co_await api::fetchVPNConfig();
     if (!config.subscriptionUrl || !KeychainHelper::shared().getToken()) // signed out meanwhile
         co_return;
     if (auto own = getProtectedSubscription()) {

@@ -3,16 +3,13 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/process/Program.h"
 #include "Platform/world/World.h"
-#include "TAVICore/account/Devices.h"
-#include "TAVICore/api/APIClient.h"
+#include "TAVICore/events/ReportsAPI.h"
 #include "TAVICore/log/AppLogger.h"
 
 static constexpr auto sentKey = "asa_attribution_sent";
 
 AcquisitionAttribution::AcquisitionAttribution()
-    : send([](QString token, QString deviceId) -> Task<> {
-          co_await APIClient::shared().sendAcquisitionServerSide(token, deviceId);
-      })
+    : send([](QString token, QString deviceId) -> Task<> { co_await api::sendAcquisitionServerSide(token, deviceId); })
 {
 }
 

@@ -1,9 +1,10 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/values/Notifications.h"
+#include "TAVICore/account/AccountAPI.h"
 #include "TAVICore/account/AccountCaches.h"
-#include "TAVICore/account/Devices.h"
-#include "TAVICore/account/SignIn.h"
+#include "TAVICore/account/DevicesAPI.h"
+#include "TAVICore/account/SignInAPI.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVICore/hosts/SignedAPIHosts.h"
 #include "TAVICore/tests/ServiceTest.h"
@@ -34,7 +35,7 @@ protected:
     /// What a call made now ends with.
     int call()
     {
-        const auto error = errorOf(api.fetchUserDevices());
+        const auto error = errorOf(api::fetchUserDevices());
         settle();
         return error ? error->httpStatusCode.value_or(0) : 200;
     }
@@ -42,7 +43,7 @@ protected:
     Task<UserDevicesResponse> beginCall()
     {
         const auto count = service.requests.size();
-        const auto call = start(api.fetchUserDevices());
+        const auto call = start(api::fetchUserDevices());
         waitUntil([&] { return service.requests.size() > count; });
         return call;
     }
@@ -62,7 +63,7 @@ TEST_F(APIClientTest, TwoHundredCallsAtExpiryCauseOneRefreshAndNoSignOut)
 {
     QList<Task<UserDevicesResponse>> calls;
     for (int i = 0; i < 200; ++i)
-        calls << api.fetchUserDevices();
+        calls << api::fetchUserDevices();
     EXPECT_EQ(await(all(calls)).size(), 200);
     EXPECT_EQ(refreshes, 1);
     EXPECT_EQ(expiries, 0);
@@ -119,7 +120,7 @@ TEST_F(APIClientTest, OnlyARefusedRefreshEndsTheSession)
 TEST_F(APIClientTest, NothingComesBackAfterASignOut)
 {
     onRefresh.delay = 2s;
-    const auto refreshing = start(api.fetchUserDevices());
+    const auto refreshing = start(api::fetchUserDevices());
     waitUntil([&] { return refreshes == 1; });
     api.clearAuthToken();
     world.advance(2s);
@@ -128,7 +129,7 @@ TEST_F(APIClientTest, NothingComesBackAfterASignOut)
 
     api.saveAuthToken("new");
     onSuccess = {.body = R"({"id": 5})", .delay = 2s};
-    const auto profile = start(api.fetchProfile());
+    const auto profile = start(api::fetchProfile());
     waitUntil([&] { return service.requests.last().url == "/api/mobile/user/profile"; });
     api.clearAuthToken();
     world.advance(2s);
@@ -149,7 +150,7 @@ TEST_F(APIClientTest, NothingComesBackAfterASignOut)
 TEST_F(APIClientTest, ASlowRefreshGoesOnWithoutThoseWhoWaited)
 {
     onRefresh.delay = 20s;
-    const auto first = start(api.fetchUserDevices());
+    const auto first = start(api::fetchUserDevices());
     waitUntil([&] { return refreshes == 1; });
     world.advance(10s);
     const auto second = beginCall();
@@ -163,7 +164,7 @@ TEST_F(APIClientTest, ASlowRefreshGoesOnWithoutThoseWhoWaited)
 TEST_F(APIClientTest, WrongCredentialsAndLimitedModesEndNoSession)
 {
     onOldToken.body = R"({"error":"Wrong password"})";
-    EXPECT_EQ(errorOf(api.login("a@example.com", "wrong"))->message, "Wrong password");
+    EXPECT_EQ(errorOf(api::login("a@example.com", "wrong"))->message, "Wrong password");
     api.setHostLimitedMode(true);
     EXPECT_EQ(call(), 401);
     api.setHostLimitedMode(false);
@@ -175,7 +176,7 @@ TEST_F(APIClientTest, WrongCredentialsAndLimitedModesEndNoSession)
     EXPECT_EQ(refreshes + expiries, 0);
 
     api.setLimitedDirectIP(std::nullopt);
-    EXPECT_EQ(errorOf(api.fetchUserDevices())->underlyingURLError()->code, URLError::CannotFindHost);
+    EXPECT_EQ(errorOf(api::fetchUserDevices())->underlyingURLError()->code, URLError::CannotFindHost);
 }
 
 TEST_F(APIClientTest, TellsTheServiceWhoAsks)
@@ -224,7 +225,7 @@ TEST_F(APIClientTest, NamesTheReasonOfAFailedReply)
     goodToken = "old";
     for (const auto &[status, body, kind] : cases) {
         onSuccess = {.status = status, .body = body};
-        const auto error = errorOf(api.fetchUserDevices());
+        const auto error = errorOf(api::fetchUserDevices());
         ASSERT_TRUE(error) << body.constData();
         EXPECT_EQ(error->kind, kind) << body.constData();
         EXPECT_EQ(error->attemptsLeft.value_or(0), kind == APIError::EmailCodeInvalid ? 2 : 0);
@@ -246,7 +247,7 @@ TEST_F(APIClientTest, TakesWhatComesAlongWithAReply)
         answer.headers.set("X-New-Token", "rotated");
         return answer;
     };
-    EXPECT_EQ(await(api.login("a@example.com", "right")).token, "t");
+    EXPECT_EQ(await(api::login("a@example.com", "right")).token, "t");
     settle();
     EXPECT_EQ(uri, "trusttunnel://x");
     EXPECT_EQ(api.getAuthToken(), "rotated");

@@ -1,23 +1,22 @@
 #include "Platform/json/Json.h"
 #include "Platform/process/Program.h"
+#include "TAVICore/account/AccountAPI.h"
 #include "TAVICore/account/AccountCaches.h"
-#include "TAVICore/account/AccountMerge.h"
-#include "TAVICore/account/Devices.h"
-#include "TAVICore/account/Messaging.h"
-#include "TAVICore/account/SignIn.h"
-#include "TAVICore/api/Replies.h"
-#include "TAVICore/catalogue/VPNEntries.h"
-#include "TAVICore/catalogue/VPNLocation.h"
-#include "TAVICore/connection/Bypass.h"
-#include "TAVICore/connection/VPNConfigResponse.h"
-#include "TAVICore/content/HomeContent.h"
-#include "TAVICore/content/LifecycleScreens.h"
-#include "TAVICore/content/RemoteConfig.h"
+#include "TAVICore/account/AccountMergeAPI.h"
+#include "TAVICore/account/DevicesAPI.h"
+#include "TAVICore/account/MessagingAPI.h"
+#include "TAVICore/account/SignInAPI.h"
+#include "TAVICore/catalogue/CatalogueAPI.h"
+#include "TAVICore/configurations/SubscriptionAPI.h"
+#include "TAVICore/connection/BypassAPI.h"
+#include "TAVICore/connection/VPNConfigAPI.h"
+#include "TAVICore/content/ContentAPI.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
-#include "TAVICore/diagnosis/Diagnostics.h"
+#include "TAVICore/diagnosis/DiagnosticsAPI.h"
+#include "TAVICore/events/ReportsAPI.h"
 #include "TAVICore/language/LocalizationManager.h"
-#include "TAVICore/network/IPInfo.h"
-#include "TAVICore/protection/DNSProtectionState.h"
+#include "TAVICore/network/NetworkAPI.h"
+#include "TAVICore/protection/ProtectionAPI.h"
 #include "TAVICore/tests/ServiceTest.h"
 
 namespace {
@@ -57,52 +56,52 @@ TEST_F(OperationsTest, SayWhatTheyWereGiven)
     program.machineModel = "model";
     const auto deviceId = SharedAuthKeychain::getOrCreateDeviceId();
     const std::pair<QString, QString> cases[] = {
-        {sent(api.authWithGoogle("t", {.confirmMerge = false})),
+        {sent(api::authWithGoogle("t", {.confirmMerge = false})),
          QStringLiteral(R"(POST /auth/google {"appId":"%1","appVersion":"4.2","confirmMerge":false,"deviceId":"%2",)"
                         R"("deviceModel":"model","idToken":"t","osVersion":"%3","platform":"macos"})")
              .arg(program.identifier, deviceId, program.osVersion)},
-        {sent(api.exchangeB2BToken("l", "d")),
+        {sent(api::exchangeB2BToken("l", "d")),
          R"(POST /auth/b2b-token {"app_version":"4.2","device_id":"d","login_token":"l","platform":"ios"})"},
-        {sent(api.verifyEmailCode("a@b.de", "12", "d", EmailCodeIntent::merge)),
+        {sent(api::verifyEmailCode("a@b.de", "12", "d", EmailCodeIntent::merge)),
          R"(POST /auth/verify-code {"code":"12","deviceId":"d","email":"a@b.de","intent":"merge","platform":"macos"})"},
-        {sent(api.mergeWithEmail(" A@b.de\n", "p", false)), R"(POST /auth/login {"email":"a@b.de","password":"p"})"},
-        {sent(api.login(" A@b.de", "p")), R"(POST /auth/login {"email":" A@b.de","password":"p"})"},
-        {sent(api.linkWithApple("t", {})), R"(POST /auth/link-apple {"identityToken":"t"})"},
-        {sent(api.previewMergeQR({}, {})), R"(POST /auth/qr/authorize {"preview":true})"},
-        {sent(api.authorizeMergeShortCode("12")), R"(POST /auth/qr/authorize {"shortCode":"12"})"},
-        {sent(api.deviceHadAccount("a b&c=d")), "GET /auth/device-status?deviceId=a%20b%26c%3Dd"},
-        {sent(api.removeDevice("a/b?")), "DELETE /user/devices/a%2Fb%3F"},
-        {sent(api.searchUsers(" anna\n", 20, 40)), "GET /users/search?q=anna&limit=20&offset=40"},
-        {sent(api.registerDevice("t", {.platform = "macos"})),
+        {sent(api::mergeWithEmail(" A@b.de\n", "p", false)), R"(POST /auth/login {"email":"a@b.de","password":"p"})"},
+        {sent(api::login(" A@b.de", "p")), R"(POST /auth/login {"email":" A@b.de","password":"p"})"},
+        {sent(api::linkWithApple("t", {})), R"(POST /auth/link-apple {"identityToken":"t"})"},
+        {sent(api::previewMergeQR({}, {})), R"(POST /auth/qr/authorize {"preview":true})"},
+        {sent(api::authorizeMergeShortCode("12")), R"(POST /auth/qr/authorize {"shortCode":"12"})"},
+        {sent(api::deviceHadAccount("a b&c=d")), "GET /auth/device-status?deviceId=a%20b%26c%3Dd"},
+        {sent(api::removeDevice("a/b?")), "DELETE /user/devices/a%2Fb%3F"},
+        {sent(api::searchUsers(" anna\n", 20, 40)), "GET /users/search?q=anna&limit=20&offset=40"},
+        {sent(api::registerDevice("t", {.platform = "macos"})),
          R"(POST /device/register {"deviceId":")" + deviceId + R"(","fcmToken":"t","platform":"macos"})"},
-        {sent(api.fetchVPNConfig("New York")), "GET /vpn/config?location=New%20York"},
-        {sent(api.fetchVPNEntriesUpdates(3)), "GET /vpn/config/updates?v=0&cur=3"},
-        {sent(api.selectVPNLocation({}, "de")), R"(POST /vpn/location {"group":"de"})"},
-        {sent(api.fetchLifecycleNext("app open", "")), "GET /lifecycle-next?trigger=app%20open"},
-        {sent(api.fetchLifecycleNext("a&b", "de")), "GET /lifecycle-next?trigger=a%26b&lang=de"},
-        {sent(api.fetchLifecycleDebugParams("de")), "GET /lifecycle-debug-params?lang=de"},
-        {sent(api.fetchCards("")), "GET /cards?lang="},
-        {sent(api.versionGate("macos")), "GET /config/version-gate?platform=macos"},
+        {sent(api::fetchVPNConfig("New York")), "GET /vpn/config?location=New%20York"},
+        {sent(api::fetchVPNEntriesUpdates(3)), "GET /vpn/config/updates?v=0&cur=3"},
+        {sent(api::selectVPNLocation({}, "de")), R"(POST /vpn/location {"group":"de"})"},
+        {sent(api::fetchLifecycleNext("app open", "")), "GET /lifecycle-next?trigger=app%20open"},
+        {sent(api::fetchLifecycleNext("a&b", "de")), "GET /lifecycle-next?trigger=a%26b&lang=de"},
+        {sent(api::fetchLifecycleDebugParams("de")), "GET /lifecycle-debug-params?lang=de"},
+        {sent(api::fetchCards("")), "GET /cards?lang="},
+        {sent(api::versionGate("macos")), "GET /config/version-gate?platform=macos"},
     };
     for (const auto &[request, expected] : cases)
         EXPECT_EQ(request, expected);
 
     LocalizationManager::shared().setLanguage("zh-Hans");
-    EXPECT_EQ(sent(api.fetchLegalDocuments()), "GET /legal?lang=zh");
+    EXPECT_EQ(sent(api::fetchLegalDocuments()), "GET /legal?lang=zh");
 }
 
 TEST_F(OperationsTest, AnIdentityWithAnAccountOfItsOwnSignsInAlone)
 {
     answer.status = 409;
     const IdentitySignIn joining{.attachBearer = true, .retryStandaloneOnConflict = true};
-    EXPECT_TRUE(errorOf(api.authWithGoogle("t", joining))->isConflict());
+    EXPECT_TRUE(errorOf(api::authWithGoogle("t", joining))->isConflict());
     ASSERT_EQ(service.requests.size(), 2);
     EXPECT_EQ(service.requests[0].headers.value("Authorization"), "Bearer token");
     EXPECT_TRUE(service.requests[1].headers.value("Authorization").isNull());
     EXPECT_EQ(service.requests[0].body, service.requests[1].body);
 
-    errorOf(api.authWithGoogle("t", {.attachBearer = true}));
-    errorOf(api.authWithApple("t", {}, {}, {}, {.retryStandaloneOnConflict = true}));
+    errorOf(api::authWithGoogle("t", {.attachBearer = true}));
+    errorOf(api::authWithApple("t", {}, {}, {}, {.retryStandaloneOnConflict = true}));
     EXPECT_EQ(service.requests.size(), 4);
 }
 
@@ -110,29 +109,29 @@ TEST_F(OperationsTest, ADeviceSignsInOnlyAsItself)
 {
     world.keychain.locked = true;
     SharedAuthKeychain::getOrCreateDeviceId();
-    EXPECT_EQ(errorOf(api.authWithDevice("d", "n", "macos"))->kind, APIError::DeviceIdUnavailable);
+    EXPECT_EQ(errorOf(api::authWithDevice("d", "n", "macos"))->kind, APIError::DeviceIdUnavailable);
     EXPECT_TRUE(service.requests.isEmpty());
 }
 
 TEST_F(OperationsTest, WhatIsSaidToBeDoneIsDone)
 {
     answer.body = R"({"success": false, "message": "Not now"})";
-    EXPECT_EQ(errorOf(api.deleteAccount())->errorDescription(), "Not now");
-    EXPECT_EQ(errorOf(api.removeDevice("1"))->errorDescription(), "Not now");
+    EXPECT_EQ(errorOf(api::deleteAccount())->errorDescription(), "Not now");
+    EXPECT_EQ(errorOf(api::removeDevice("1"))->errorDescription(), "Not now");
     answer.status = 500;
-    EXPECT_FALSE(errorOf(api.cancelMergeQR("t", {})));
-    EXPECT_FALSE(errorOf(api.unregisterDevice("t", "old token")));
+    EXPECT_FALSE(errorOf(api::cancelMergeQR("t", {})));
+    EXPECT_FALSE(errorOf(api::unregisterDevice("t", "old token")));
     EXPECT_EQ(service.requests.last().headers.value("Authorization"), "Bearer old token");
 }
 
 TEST_F(OperationsTest, AProfileIsKeptForTheNextStart)
 {
     answer.body = R"({"id": 5, "role": "admin", "createdAt": "2025-03-01T12:00:05.250Z"})";
-    const auto profile = await(api.fetchProfile());
+    const auto profile = await(api::fetchProfile());
     EXPECT_EQ(UserProfileCache::load()->createdAt, profile.createdAt);
     EXPECT_TRUE(UserRoleCache::isAdmin());
     answer.body = R"({"success": true, "deviceId": 42})";
-    await(api.registerDevice("t", {}));
+    await(api::registerDevice("t", {}));
     EXPECT_EQ(CurrentDeviceRow::load(), "42");
 }
 
@@ -145,34 +144,32 @@ TEST_F(OperationsTest, AConfigurationSaysMoreThanItself)
         R"({"success": true, "assignedGroup": "fr", "assignment": {"assignedBy": "health"}, "reconnect": "now",
         "policy": {}, "locationChanged": {"group": "de"}, "entries": {"v": 3, "entries": [], "order": [],
         "credentials": {"username": "u", "password": "p"}}})";
-    await(api.fetchVPNConfig());
-    EXPECT_EQ(api.lastAssignedGroup(), "fr");
-    EXPECT_EQ(api.lastAssignedBy(), "health");
-    EXPECT_EQ(api.lastReconnect(), "now");
-    EXPECT_TRUE(api.lastPolicy());
-    EXPECT_EQ(api.lastPolicyAt(), world.clock.now());
+    auto config = await(api::fetchVPNConfig());
+    EXPECT_EQ(config.group(), "fr");
+    EXPECT_EQ(config.assignedBy(), "health");
+    EXPECT_EQ(config.reconnect, "now");
+    EXPECT_TRUE(config.policy);
     EXPECT_EQ(moved, "de");
-    EXPECT_TRUE(api.lastEntriesSaved());
-    EXPECT_EQ(sent(api.fetchVPNEntriesUpdates()), "GET /vpn/config/updates?v=3");
+    EXPECT_TRUE(config.entriesSaved);
+    EXPECT_EQ(sent(api::fetchVPNEntriesUpdates()), "GET /vpn/config/updates?v=3");
 
     answer.body = R"({"success": true})";
-    await(api.fetchVPNConfig());
-    EXPECT_FALSE(api.lastAssignedGroup() || api.lastAssignedBy() || api.lastPolicy() || api.lastEntriesSaved());
-    EXPECT_TRUE(api.lastPolicyAt());
+    config = await(api::fetchVPNConfig());
+    EXPECT_FALSE(config.group() || config.assignedBy() || config.policy || config.entriesSaved);
 }
 
 TEST_F(OperationsTest, EntriesMayBeGivenInsideTheTunnelOnly)
 {
     answer = {.status = 403, .body = R"({"error": "zuriru_required"})"};
-    EXPECT_EQ(await(api.fetchVPNEntriesUpdates()).kind, VPNEntriesUpdate::zuriruRequired);
+    EXPECT_EQ(await(api::fetchVPNEntriesUpdates()).kind, VPNEntriesUpdate::zuriruRequired);
     answer.body = R"({"reason": "device_limit"})";
-    EXPECT_EQ(errorOf(api.fetchVPNEntriesUpdates())->kind, APIError::DeviceLimitReached);
+    EXPECT_EQ(errorOf(api::fetchVPNEntriesUpdates())->kind, APIError::DeviceLimitReached);
     answer = {.body = R"({"unchanged": true, "v": 9})"};
-    EXPECT_EQ(errorOf(api.fetchVPNEntriesUpdates())->kind, APIError::InvalidResponse);
+    EXPECT_EQ(errorOf(api::fetchVPNEntriesUpdates())->kind, APIError::InvalidResponse);
 
     answer = {.status = 401};
     answer.headers.set("X-TAVI-Via-Zuriru", "0");
-    const auto alive = await(api.vpnAlive());
+    const auto alive = await(api::vpnAlive());
     EXPECT_EQ(alive.status, 401);
     EXPECT_EQ(alive.viaZuriru, false);
 }
@@ -199,11 +196,11 @@ TEST_F(OperationsTest, AListOfConfigurationsHasAName)
     for (const auto &[header, value, body, name] : cases) {
         answer = {.body = body};
         answer.headers.set(header, value);
-        const auto list = await(api.fetchSubscriptionConfigsWithName(service.url("/list", "api.example")));
+        const auto list = await(api::fetchSubscriptionConfigsWithName(service.url("/list", "api.example")));
         EXPECT_EQ(list.name, name) << value << body.constData();
         EXPECT_EQ(list.configs.size(), body.count(" trusttunnel://"));
+        EXPECT_EQ(list.servedGroup == "de", answer.headers.value("X-TAVI-Served-Group") == "de");
     }
-    EXPECT_EQ(api.lastServedGroup(), "de");
     EXPECT_TRUE(service.requests.last().headers.value("Authorization").isNull());
     EXPECT_TRUE(service.requests.last().headers.value("X-Device-Id").isNull());
 
@@ -214,9 +211,9 @@ TEST_F(OperationsTest, AListOfConfigurationsHasAName)
     };
     for (const auto &[failure, kind] : failures) {
         answer = failure;
-        EXPECT_EQ(errorOf(api.fetchSubscriptionConfigs(service.url("/list", "api.example")))->kind, kind);
+        EXPECT_EQ(errorOf(api::fetchSubscriptionConfigs(service.url("/list", "api.example")))->kind, kind);
     }
-    EXPECT_EQ(errorOf(api.fetchSubscriptionConfigs("no address"))->kind, APIError::InvalidURL);
+    EXPECT_EQ(errorOf(api::fetchSubscriptionConfigs("no address"))->kind, APIError::InvalidURL);
 }
 
 TEST_F(OperationsTest, ProtectionAndItsPicturesLieOnTheServicesHost)
@@ -226,14 +223,14 @@ TEST_F(OperationsTest, ProtectionAndItsPicturesLieOnTheServicesHost)
         const auto &request = service.requests.last();
         return request.url + ' ' + QString::fromUtf8(request.body.value_or(""));
     };
-    EXPECT_EQ(asked(api.fetchDNSProtection("2025-03-01", "PT_br")),
+    EXPECT_EQ(asked(api::fetchDNSProtection("2025-03-01", "PT_br")),
               "/api/account/protection?today=2025-03-01&lang=pt ");
-    EXPECT_EQ(asked(api.updateDNSProtection({.today = "d"})), R"(/api/account/protection {"today":"d"})");
-    EXPECT_EQ(asked(api.deleteDNSProtectionException({}, "d", "en")),
+    EXPECT_EQ(asked(api::updateDNSProtection({.today = "d"})), R"(/api/account/protection {"today":"d"})");
+    EXPECT_EQ(asked(api::deleteDNSProtectionException({}, "d", "en")),
               R"(/api/account/protection/exceptions/delete?lang=en {"all":true,"today":"d"})");
-    EXPECT_EQ(asked(api.deleteDNSProtectionException("a.example", "d", "en")),
+    EXPECT_EQ(asked(api::deleteDNSProtectionException("a.example", "d", "en")),
               R"(/api/account/protection/exceptions/delete?lang=en {"domain":"a.example","today":"d"})");
-    EXPECT_EQ(asked(api.fetchBypassSiteIcon("icons/a.png")), "/icons/a.png ");
+    EXPECT_EQ(asked(api::fetchBypassSiteIcon("icons/a.png")), "/icons/a.png ");
 
     const std::tuple<int, const char *, const char *, bool> icons[] = {{200, "IMAGE/png", "x", true},
                                                                        {200, "text/html", "x", false},
@@ -242,27 +239,27 @@ TEST_F(OperationsTest, ProtectionAndItsPicturesLieOnTheServicesHost)
     for (const auto &[status, type, body, isThere] : icons) {
         answer = {.status = status, .body = body};
         answer.headers.set("Content-Type", type);
-        EXPECT_EQ(await(api.fetchBypassSiteIcon("/a.png")).has_value(), isThere) << status << type;
+        EXPECT_EQ(await(api::fetchBypassSiteIcon("/a.png")).has_value(), isThere) << status << type;
     }
     answer = {.status = 500};
-    EXPECT_EQ(errorOf(api.fetchBypassSiteIcon("/a.png"))->httpStatusCode, 500);
+    EXPECT_EQ(errorOf(api::fetchBypassSiteIcon("/a.png"))->httpStatusCode, 500);
 }
 
 TEST_F(OperationsTest, RulesAreFetchedOnlyWhenTheyAreNew)
 {
     answer = {.body = "rules"};
     answer.headers.set("ETag", "v1");
-    const auto rules = await(api.fetchSafariRules({}));
+    const auto rules = await(api::fetchSafariRules({}));
     EXPECT_EQ(rules.payload, "rules");
     EXPECT_EQ(rules.etag, "v1");
     answer = {.status = 304};
-    EXPECT_EQ(await(api.fetchSafariRules(rules.etag)).kind, SafariRulesFetch::notModified);
+    EXPECT_EQ(await(api::fetchSafariRules(rules.etag)).kind, SafariRulesFetch::notModified);
     EXPECT_EQ(service.requests.last().headers.value("If-None-Match"), "v1");
     answer = {.status = 404};
-    EXPECT_EQ(await(api.fetchSafariRules("")).kind, SafariRulesFetch::noRulesYet);
+    EXPECT_EQ(await(api::fetchSafariRules("")).kind, SafariRulesFetch::noRulesYet);
     EXPECT_TRUE(service.requests.last().headers.value("If-None-Match").isNull());
     answer = {.status = 204};
-    EXPECT_EQ(errorOf(api.fetchSafariRules({}))->kind, APIError::DecodingError);
+    EXPECT_EQ(errorOf(api::fetchSafariRules({}))->kind, APIError::DecodingError);
 }
 
 TEST_F(OperationsTest, OnlyASurePublicAddressIsTrusted)
@@ -274,9 +271,9 @@ TEST_F(OperationsTest, OnlyASurePublicAddressIsTrusted)
                                                    {R"({"success": true})", false}};
     for (const auto &[reply, isTrusted] : cases) {
         answer.body = reply;
-        EXPECT_EQ(await(api.fetchPublicIPStrict()).has_value(), isTrusted) << reply;
+        EXPECT_EQ(await(api::fetchPublicIPStrict()).has_value(), isTrusted) << reply;
     }
-    EXPECT_EQ(await(api.fetchExitIPInfo()).ip(), "---");
+    EXPECT_EQ(await(api::fetchExitIPInfo()).ip(), "---");
     EXPECT_TRUE(service.requests.last().headers.value("Authorization").isNull());
     EXPECT_EQ(service.requests.last().headers.value("Cache-Control"), "no-cache");
 }
@@ -289,7 +286,7 @@ TEST_F(OperationsTest, AMissingTargetListSaysWhy)
                                                 {{.status = 403, .body = R"({"reason": "device_limit"})"}, 0}};
     for (const auto &[reply, status] : cases) {
         answer = reply;
-        const auto targets = await(api.getDiagnosticTargets());
+        const auto targets = await(api::getDiagnosticTargets());
         EXPECT_EQ(targets.status, status);
         EXPECT_EQ(targets.targets != nullptr, answer.status == 200 && answer.body == "{}");
     }
@@ -298,10 +295,10 @@ TEST_F(OperationsTest, AMissingTargetListSaysWhy)
 TEST_F(OperationsTest, ReportsBotherNobody)
 {
     answer.status = 500;
-    EXPECT_EQ(sent(api.reportOnboardingStage("")), "nothing");
-    EXPECT_NE(sent(api.reportOnboardingStage("welcome")), "nothing");
-    EXPECT_EQ(sent(api.reportOnboardingStage("welcome")), "nothing");
-    EXPECT_FALSE(errorOf(api.reportTransitionEvent("e", "s")));
-    EXPECT_FALSE(errorOf(api.reportAppLaunched("device")));
+    EXPECT_EQ(sent(api::reportOnboardingStage("")), "nothing");
+    EXPECT_NE(sent(api::reportOnboardingStage("welcome")), "nothing");
+    EXPECT_EQ(sent(api::reportOnboardingStage("welcome")), "nothing");
+    EXPECT_FALSE(errorOf(api::reportTransitionEvent("e", "s")));
+    EXPECT_FALSE(errorOf(api::reportAppLaunched("device")));
     EXPECT_TRUE(service.requests.last().headers.value("Authorization").isNull());
 }

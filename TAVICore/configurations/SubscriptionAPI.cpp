@@ -1,7 +1,8 @@
-#include "TAVICore/api/Endpoints.h"
+#include "TAVICore/configurations/SubscriptionAPI.h"
+
+#include "TAVICore/api/Requests.h"
 #include "TAVICore/brand/BrandInfo.h"
 #include "TAVICore/log/AppLogger.h"
-#include "TAVICore/usage/Usage.h"
 
 #include <QTextBoundaryFinder>
 
@@ -51,7 +52,7 @@ static APIError undecodable(const char *reason)
     return APIError::decodingError(std::make_exception_ptr(std::runtime_error(reason)));
 }
 
-Task<SubscriptionConfigs> APIClient::fetchSubscriptionConfigsWithName(QString url)
+Task<SubscriptionConfigs> api::fetchSubscriptionConfigsWithName(QString url)
 {
     if (QUrl(url, QUrl::StrictMode).host().isEmpty())
         throw APIError(APIError::InvalidURL);
@@ -62,7 +63,7 @@ Task<SubscriptionConfigs> APIClient::fetchSubscriptionConfigsWithName(QString ur
     BrandInfo::stampAppBundle(request);
     Response response;
     try {
-        response = co_await transmit(request);
+        response = co_await APIClient::shared().transmit(request);
     } catch (...) {
         throw APIError::networkError();
     }
@@ -84,18 +85,12 @@ Task<SubscriptionConfigs> APIClient::fetchSubscriptionConfigsWithName(QString ur
     }
     subscription.name = nameOf(response.headers, subscription.configs);
     const auto servedGroup = response.headers.value("X-TAVI-Served-Group");
-    lastServedGroup_ = servedGroup.isNull() ? std::nullopt : std::optional(servedGroup);
+    subscription.servedGroup = servedGroup.isNull() ? std::nullopt : std::optional(servedGroup);
     AppLogger::api.info("Loaded %d configs from subscription URL", subscription.configs.size());
     co_return subscription;
 }
 
-Task<QStringList> APIClient::fetchSubscriptionConfigs(QString url)
+Task<QStringList> api::fetchSubscriptionConfigs(QString url)
 {
     co_return (co_await fetchSubscriptionConfigsWithName(url)).configs;
-}
-
-Task<ConfigOwnerSubscriptionResponse> APIClient::fetchSubscriptionByConfigToken(QString configToken)
-{
-    return post<ConfigOwnerSubscriptionResponse>("/subscription/by-config-token",
-                                                 AuthByConfigTokenRequest{configToken});
 }

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "Platform/tasks/Task.h"
+#include "TAVICore/account/SignIn.h"
+
+/// The person's account at the service.
+namespace api {
+
+/// Also kept for the next start; see AccountCaches.h.
+Task<APIUserProfile> fetchProfile();
+Task<APIUserProfile> updateProfile(UpdateProfileRequest profile);
+Task<> deleteAccount();
+Task<AuthDeeplinkResponse> generateAuthDeeplink(QString source, std::optional<QString> to);
+
+} // namespace api

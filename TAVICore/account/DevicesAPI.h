@@ -1,0 +1,20 @@
+#pragma once
+
+#include "Platform/tasks/Task.h"
+#include "TAVICore/account/Devices.h"
+
+/// The account's devices, and this installation with its push messages.
+namespace api {
+
+Task<UserDevicesResponse> fetchUserDevices();
+Task<> removeDevice(QString deviceId);
+
+Task<> registerDevice(QString fcmToken, DeviceRegistrationInfo deviceInfo);
+Task<> unregisterDevice(QString fcmToken);
+/// For an account that has just been left, by its own token.
+Task<> unregisterDevice(QString fcmToken, QString authToken);
+Task<> updateDeviceLanguage(QString fcmToken, QString language);
+Task<> reportNotificationPermission(NotificationPermissionPayload permission);
+Task<> sendHeartbeat(HeartbeatPayload heartbeat);
+
+} // namespace api

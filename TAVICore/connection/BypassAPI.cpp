@@ -1,0 +1,42 @@
+#include "TAVICore/connection/BypassAPI.h"
+
+#include "TAVICore/api/Requests.h"
+#include "TAVICore/brand/BrandInfo.h"
+
+Task<BypassCatalog> api::getBypassCatalog()
+{
+    return get<BypassCatalog>("/vpn/bypass-zones");
+}
+
+Task<QList<BypassZone>> api::getBypassZones()
+{
+    co_return (co_await getBypassCatalog()).zones;
+}
+
+Task<BypassSettings> api::getBypassSettings()
+{
+    return get<BypassSettings>("/vpn/bypass-settings");
+}
+
+Task<BypassSettings> api::updateBypassSettings(BypassSettings settings)
+{
+    return put<BypassSettings>("/vpn/bypass-settings", settings);
+}
+
+Task<BypassSettingsSaveResult> api::saveBypassSettings(BypassSettings settings)
+{
+    return put<BypassSettingsSaveResult>("/vpn/bypass-settings", settings);
+}
+
+Task<std::optional<QByteArray>> api::fetchBypassSiteIcon(QString path)
+{
+    if (!path.startsWith("http"))
+        path = BrandInfo::apiOrigin() + (path.startsWith('/') ? "" : "/") + path;
+    const auto response = co_await APIClient::shared().send({.url = path});
+    if (response.status == 404)
+        co_return std::nullopt;
+    if (response.status < 200 || response.status > 299)
+        throw APIError::httpError(response.status);
+    const bool isImage = response.headers.value("Content-Type").toLower().startsWith("image/");
+    co_return isImage && !response.body.isEmpty() ? std::optional(response.body) : std::nullopt;
+}
