@@ -9,7 +9,8 @@ target_link_libraries(Common INTERFACE
     Qt6::Core Qt6::Gui Qt6::Network Qt6::DBus Qt6::Qml Qt6::Quick Qt6::QuickControls2 Qt6::Widgets
     Qt6::Svg CURL::libcurl OpenSSL::SSL OpenSSL::Crypto SQLite::SQLite3 ICU::i18n ICU::uc
     PkgConfig::SECRET PkgConfig::QRENCODE PkgConfig::SYSTEMD PkgConfig::XCB)
-target_compile_definitions(Common INTERFACE QT_NO_KEYWORDS QT_NO_CAST_FROM_BYTEARRAY QT_NO_FOREACH)
+target_compile_definitions(Common INTERFACE QT_NO_KEYWORDS QT_NO_CAST_FROM_BYTEARRAY QT_NO_FOREACH
+    GTEST_HAS_PTHREAD=1) # as GoogleTest has it, which is in that header
 target_compile_options(Common INTERFACE -Wall -Wextra -Wno-missing-field-initializers
     "SHELL:-Xclang -fno-pch-timestamp")
 target_link_options(Common INTERFACE -fuse-ld=lld-19 -Wl,--as-needed)
@@ -24,13 +25,17 @@ target_link_libraries(Precompiled PUBLIC Common)
 target_precompile_headers(Precompiled PRIVATE ${CMAKE_SOURCE_DIR}/cmake/Precompiled.h)
 set_target_properties(Precompiled PROPERTIES AUTOMOC OFF)
 
+# Without this, a Q_OBJECT in a new file of an existing build goes unnoticed.
+function(notice_new_objects target)
+    file(REMOVE ${CMAKE_CURRENT_BINARY_DIR}/${target}_autogen/timestamp)
+endfunction()
+
 # module(NAME links…): a library of all sources in the folder and its subjects, tests and main.cpp excepted.
 function(module name)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)
     list(FILTER sources EXCLUDE REGEX "/tests/|/testing/|/main\\.cpp$")
     add_library(${name} STATIC ${sources})
-    # Otherwise a Q_OBJECT in a new header would go unnoticed.
-    file(REMOVE ${CMAKE_CURRENT_BINARY_DIR}/${name}_autogen/timestamp)
+    notice_new_objects(${name})
     target_link_libraries(${name} PUBLIC Common ${ARGN})
     target_precompile_headers(${name} REUSE_FROM Precompiled)
 endfunction()
@@ -50,6 +55,7 @@ function(module_tests name)
     endif()
     file(GLOB sources CONFIGURE_DEPENDS tests/*.cpp tests/*.h)
     add_executable(${name}Tests ${sources})
+    notice_new_objects(${name}Tests)
     target_link_libraries(${name}Tests PRIVATE ${name} TestMain ${ARGN})
     target_precompile_headers(${name}Tests REUSE_FROM Precompiled)
     file(GLOB files CONFIGURE_DEPENDS tests/*Test.cpp)

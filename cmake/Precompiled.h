@@ -6,7 +6,16 @@
 #pragma clang diagnostic push
 #pragma clang diagnostic ignored "-Wdeprecated-declarations"
 
+#include <QDBusConnection>
+#include <QGuiApplication>
+#include <QHostAddress>
+#include <QPainter>
+#include <QQmlEngine>
+#include <QQuickItem>
+#include <QQuickView>
+#include <QSslCertificate>
 #include <QtCore>
+#include <gtest/gtest.h>
 
 #include <algorithm>
 #include <array>

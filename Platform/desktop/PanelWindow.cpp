@@ -61,7 +61,7 @@ QRect PanelWindow::place(QSize size, QPoint anchor, const QRect &free)
 void PanelWindow::toggle(const QRect &icon)
 {
     // The click on the icon may itself have taken the focus away.
-    const bool justClosed = Clock::shared().uptime() - closedAt_ < 0.3;
+    const bool justClosed = Clock::shared().uptime() - closedAt_ < 0.3s;
     if (isVisible() || justClosed) {
         hide();
         return;

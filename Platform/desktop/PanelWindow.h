@@ -25,5 +25,5 @@ private:
     void focusMoved(const QWindow *window);
 
     bool hadFocus_ = false;
-    double closedAt_ = 0;
+    Seconds closedAt_{};
 };

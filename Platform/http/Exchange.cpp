@@ -162,7 +162,7 @@ void Exchange::describeWay(const Way &way)
 void Exchange::watchSilence(Seconds rest)
 {
     silence_ = Clock::shared().after(rest, [this] {
-        const auto left = longestSilence_ - Seconds(Clock::shared().uptime() - lastSign_);
+        const auto left = longestSilence_ - (Clock::shared().uptime() - lastSign_);
         if (left > 1ms) {
             watchSilence(left);
         } else {

@@ -56,6 +56,6 @@ private:
     std::optional<URLError> refusal_;
     Promise<Response> answer_;
     Seconds longestSilence_;
-    double lastSign_ = 0;
+    Seconds lastSign_{};
     Timer silence_;
 };

@@ -77,7 +77,7 @@ struct Session::Transfers {
                                                                 decltype(Network::sources)::SkipFirst);
     const std::shared_ptr<CurlLoop> &loopForNow()
     {
-        const double slept = Clock::shared().now() - Clock::shared().uptime();
+        const double slept = Clock::shared().now() - Clock::shared().uptime().count();
         if (!loop || slept > sleptBefore + 60)
             loop = std::make_shared<CurlLoop>();
         sleptBefore = slept;

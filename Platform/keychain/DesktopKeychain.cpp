@@ -169,7 +169,7 @@ Keychain::Answer DesktopKeychain::ask(const Call &call)
         done.acquire();
     }
     if (answer.status == KeychainStatus::Unavailable)
-        silentUntil_ = clock.uptime() + (answered ? 1 : 30);
+        silentUntil_ = clock.uptime() + (answered ? 1s : 30s);
     return answer;
 }
 
@@ -213,6 +213,6 @@ Task<KeychainStatus> DesktopKeychain::unlock()
             || secret_service_unlock_sync(service.get(), &locked, cancellable.get(), nullptr, nullptr) == 1;
         return open ? KeychainStatus::Done : KeychainStatus::Unavailable;
     });
-    silentUntil_ = 0;
+    silentUntil_ = 0s;
     co_return status;
 }

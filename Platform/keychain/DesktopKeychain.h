@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/keychain/Keychain.h"
+#include "Platform/time/Clock.h"
 
 typedef struct _GCancellable GCancellable;
 typedef struct _SecretService SecretService;
@@ -30,7 +31,7 @@ private:
     };
     std::map<KeychainItem, Known> known_;
     /// In uptime. A keychain that is asked often costs little while it is locked, or its service hangs.
-    double silentUntil_ = 0;
+    Seconds silentUntil_{};
     std::shared_ptr<SecretService> service_;
     std::shared_ptr<GCancellable> prompt_;
     QThreadPool worker_;

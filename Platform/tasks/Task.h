@@ -47,6 +47,18 @@ template <class T> struct PromiseOf : ReturnOf<T> {
     void unhandled_exception() { this->state->thrown = std::current_exception(); }
 };
 
+template <class T> T resultOf(StateOf<T> *state)
+{
+    if (!state) {
+        if constexpr (std::is_void_v<T>)
+            return;
+        throw TaskEnded();
+    }
+    if (const auto error = state->takeNotice())
+        std::rethrow_exception(error);
+    return state->get();
+}
+
 /// Waits for the result; throws the task's exception, or TaskCancelled.
 template <class T> class ResultWait : public Wait {
 public:
@@ -57,9 +69,7 @@ public:
     {
         if (wasCutShort())
             throw TaskCancelled();
-        if (state_->error())
-            std::rethrow_exception(state_->error());
-        return state_->get();
+        return resultOf(state_.get());
     }
 
 private:
@@ -87,7 +97,8 @@ public:
     using ResultType = T;
     using promise_type = tasks::PromiseOf<T>;
 
-    /// No task at all: nothing runs, and cancelling is harmless.
+    /// No task at all: nothing runs, cancelling is harmless, and a wait for it ends at once; with TaskEnded where a
+    /// result is expected.
     Task() = default;
     explicit Task(std::shared_ptr<tasks::StateOf<T>> state) : state_(std::move(state)) {}
 
@@ -104,12 +115,7 @@ public:
     tasks::EndWait ended() const { return tasks::EndWait(state_); }
 
     /// The result of a task that is done, or its exception.
-    T result() const
-    {
-        if (const auto error = state_->takeNotice())
-            std::rethrow_exception(error);
-        return state_->get();
-    }
+    T result() const { return tasks::resultOf(state_.get()); }
 
     const std::shared_ptr<tasks::StateOf<T>> &state() const { return state_; }
 
@@ -125,20 +131,40 @@ template <class T> Task<T> tasks::PromiseOf<T>::get_return_object()
     return Task<T>(std::move(state));
 }
 
-/// Whether the running task was cancelled: `if (co_await isCancelled()) co_return;`
-struct isCancelled {
+/// The task that runs: `co_await runningTask()`.
+struct runningTask {
     bool await_ready() const { return false; }
     template <class P> bool await_suspend(std::coroutine_handle<P> who)
     {
-        cancelled = who.promise().state->isCancelled();
+        state = who.promise().state;
         return false;
     }
-    bool await_resume() const { return cancelled; }
-    bool cancelled = false;
+    tasks::TaskState &await_resume() const { return *state; }
+    tasks::TaskState *state = nullptr;
 };
 
-/// Runs a closure that is a coroutine, and keeps what it captured until it has ended.
-template <tasks::TaskFunction F> tasks::TaskOf<F> runTask(F function)
+/// Whether the running task was cancelled: `if (co_await isCancelled()) co_return;`
+struct isCancelled : runningTask {
+    bool await_resume() const { return state->isCancelled(); }
+};
+
+namespace tasks {
+
+using Closure = std::unique_ptr<void, void (*)(void *)>;
+
+/// Without the closure's type, since every coroutine is dear to compile.
+template <class T> Task<T> runClosure(Closure closure, Task<T> (*call)(void *))
 {
-    co_return co_await function();
+    co_return co_await call(closure.get());
+}
+extern template Task<> runClosure(Closure, Task<> (*)(void *));
+
+} // namespace tasks
+
+/// Runs a closure that is a coroutine, and keeps what it captured until it has ended.
+template <tasks::TaskFunction F> auto runTask(F function)
+{
+    using T = tasks::TaskOf<F>::ResultType;
+    return tasks::runClosure<T>({new F(std::move(function)), [](void *kept) { delete static_cast<F *>(kept); }},
+                                [](void *kept) -> Task<T> { return (*static_cast<F *>(kept))(); });
 }

@@ -9,6 +9,11 @@ TaskOwner::TaskOwner() : tasks_(std::make_shared<std::list<std::shared_ptr<tasks
     owners.push_back(this);
 }
 
+TaskOwner::TaskOwner(tasks::TaskState &holder) : TaskOwner()
+{
+    holder_ = holder.self();
+}
+
 TaskOwner::~TaskOwner()
 {
     endAll();
@@ -17,10 +22,12 @@ TaskOwner::~TaskOwner()
 
 void TaskOwner::take(std::shared_ptr<tasks::TaskState> task)
 {
-    if (task->hasBegun() || task->isDone())
+    const bool isAwaitedOnTheSpot = task && task->hasBegun() && task->owners.empty();
+    if (!task || task->isDone() || isAwaitedOnTheSpot || task->owners.contains(tasks_.get()))
         return;
     const auto place = tasks_->insert(tasks_->end(), task);
-    task->onEnd = [tasks = tasks_.get(), place] { tasks->erase(place); };
+    task->holder = holder_;
+    task->owners[tasks_.get()] = [tasks = tasks_.get(), place] { tasks->erase(place); };
     task->start();
 }
 
@@ -36,7 +43,9 @@ void TaskOwner::endAll()
     while (!tasks->empty()) {
         const auto task = tasks->back();
         tasks->pop_back();
-        task->abandon();
+        task->owners.erase(tasks.get());
+        if (task->owners.empty())
+            task->abandon();
     }
 }
 

@@ -3,10 +3,13 @@
 #include "Platform/tasks/Task.h"
 
 /// The tasks that an object has started. They end with it: what they wait for is dropped, and not one
-/// more line of them runs. Declare it last among the members, so that it goes first.
+/// more line of them runs. Declare it last among the members, so that it goes first. A task that
+/// two have started ends with the second of them.
 class TaskOwner {
 public:
     TaskOwner();
+    /// For an owner that lives in a task, and whose tasks use what that one holds: `owner(co_await runningTask())`.
+    explicit TaskOwner(tasks::TaskState &holder);
     TaskOwner(const TaskOwner &) = delete;
     ~TaskOwner();
 
@@ -32,6 +35,7 @@ private:
 
     /// Shared, because the last task may hold the owner itself.
     std::shared_ptr<std::list<std::shared_ptr<tasks::TaskState>>> tasks_;
+    std::weak_ptr<tasks::TaskState> holder_;
 };
 
 /// The owner of tasks that belong to nobody in particular, and end with the process.

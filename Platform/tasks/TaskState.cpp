@@ -71,12 +71,13 @@ void TaskState::step()
 
 void TaskState::finish()
 {
-    if (const auto ended = std::exchange(onEnd, nullptr))
+    for (const auto &[owner, ended] : std::exchange(owners, {}))
         ended();
     auto error = abandoned_ ? std::make_exception_ptr(TaskEnded()) : thrown;
     // May destroy the owner of this task, or of one that waits for it.
     std::exchange(frame, nullptr).destroy();
-    next_ = begunBy_ ? begunBy_->who_->self() : nullptr;
+    auto *const next = above();
+    next_ = next && (begunBy_ || next->abandoned_) ? next->self() : nullptr;
     if (next_)
         next_->at_ = nullptr;
     end(std::move(error));
@@ -92,21 +93,26 @@ void TaskState::abandon()
     for (auto *task : stack) {
         if (!isAtOrAbove(task))
             continue;
-        for (; task != this; task = task->begunBy_->who_)
+        for (; task != this; task = task->above())
             task->abandoned_ = task->observed_ = true;
         kept_ = self();
     }
     abandoned_ = observed_ = true;
-    onEnd = nullptr;
     if (!kept_)
         finish();
+}
+
+/// The task that has begun this one and waits for it, on the spot or beside others.
+TaskState *TaskState::above() const
+{
+    return begunBy_ ? begunBy_->who_ : holder.lock().get();
 }
 
 /// Whether this is the given task, or waits for it, or for one that does.
 bool TaskState::isAtOrAbove(const TaskState *task) const
 {
     while (task && task != this)
-        task = task->begunBy_ ? task->begunBy_->who_ : nullptr;
+        task = task->above();
     return task;
 }
 
@@ -117,7 +123,8 @@ Wait::Wait(std::shared_ptr<Awaited> target, OnCancel onCancel)
 
 Wait::~Wait()
 {
-    std::erase(target_->waits_, this);
+    if (target_)
+        std::erase(target_->waits_, this);
     if (targetTask_ && targetTask_->begunBy_ == this)
         targetTask_->begunBy_ = nullptr;
     if (who_ && who_->at_ == this)
@@ -128,7 +135,7 @@ bool Wait::suspend(TaskState &who)
 {
     if (targetTask_)
         targetTask_->observed_ = true;
-    if (target_->done_)
+    if (!target_ || target_->done_)
         return false;
     who_ = &who;
     if (targetTask_ && !std::exchange(targetTask_->begun_, true)) {
@@ -136,8 +143,10 @@ bool Wait::suspend(TaskState &who)
         targetTask_->cancelled_ |= who.cancelled_;
         who.next_ = targetTask_->self();
     } else if (who.cancelled_ && onCancel_ == OnCancel::WakeUp) {
+        // In a later turn, or a task that polls would keep the loop to itself.
         cutShort_ = true;
-        return false;
+        who.stepLater();
+        return true;
     }
     who.at_ = this;
     target_->waits_.push_back(this);

@@ -48,15 +48,19 @@ public:
 
     std::coroutine_handle<> frame;
     std::exception_ptr thrown;
-    /// Told when the task has ended; set by the owner of a started task.
-    std::function<void()> onEnd;
+    /// The owners of a started task, each with what it does when the task has ended.
+    std::map<const void *, std::function<void()>> owners;
+    /// The task in whose frame the owner of this one lives.
+    std::weak_ptr<TaskState> holder;
+
+    std::shared_ptr<TaskState> self() { return std::static_pointer_cast<TaskState>(shared_from_this()); }
 
 private:
     friend class Wait;
-    std::shared_ptr<TaskState> self() { return std::static_pointer_cast<TaskState>(shared_from_this()); }
     void stepLater();
     void step();
     void finish();
+    TaskState *above() const;
     bool isAtOrAbove(const TaskState *task) const;
 
     bool begun_ = false;
@@ -78,6 +82,7 @@ class Wait {
 public:
     enum class OnCancel { WakeUp, StayOn };
 
+    /// Without a target there is nothing to wait for.
     Wait(std::shared_ptr<Awaited> target, OnCancel onCancel);
     Wait(const Wait &) = delete;
     ~Wait();

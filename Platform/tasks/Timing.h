@@ -6,6 +6,8 @@
 
 /// Waits. False when the wait was cut short because the task was cancelled: some go on, others stop.
 Task<bool> sleep(Seconds duration);
+/// Waits the whole time, also in a task that is cancelled.
+Task<> sleepThrough(Seconds duration);
 
 /// A wait of its own for the operation. Cancelling it reaches an operation that it begins; one that was
 /// started on its own goes on, and only the wait for it ends.
@@ -41,7 +43,7 @@ template <class T> Task<std::conditional_t<std::is_void_v<T>, void, QList<T>>> a
 {
     Promise<> settled;
     qsizetype open = operations.size();
-    TaskOwner watchers;
+    TaskOwner watchers(co_await runningTask());
     for (auto &operation : operations) {
         operation = waitFor(operation);
         watchers.start([operation, settled, &open]() -> Task<> {
@@ -78,7 +80,7 @@ template <class T> Task<std::conditional_t<std::is_void_v<T>, void, QList<T>>> a
 template <class T> Task<T> race(QList<Task<T>> operations)
 {
     Promise<Task<T>> first;
-    TaskOwner watchers;
+    TaskOwner watchers(co_await runningTask());
     for (auto &operation : operations) {
         operation = waitFor(operation);
         watchers.start([operation, first]() -> Task<> {

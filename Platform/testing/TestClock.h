@@ -8,7 +8,7 @@ public:
     static constexpr double start = 1'700'000'000;
 
     double now() const override { return wall_; }
-    double uptime() const override { return uptime_; }
+    Seconds uptime() const override { return Seconds(uptime_); }
 
     /// Lets time pass: everything that falls due runs at its own moment, in order, along with all that
     /// it sets off.

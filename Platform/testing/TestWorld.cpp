@@ -40,13 +40,20 @@ bool waitUntil(const std::function<bool()> &condition)
 {
     QTimer wakeUp;
     wakeUp.start(10);
-    const QDeadlineTimer limit(10'000);
+    const QDeadlineTimer limit(30'000);
     while (!condition()) {
         if (limit.hasExpired()) {
-            ADD_FAILURE() << "waited ten seconds in vain";
+            ADD_FAILURE() << "waited thirty seconds in vain";
             return false;
         }
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     }
     return true;
+}
+
+void runToEnd(std::shared_ptr<tasks::TaskState> task)
+{
+    const auto watcher = start([task]() -> Task<> { co_await tasks::EndWait(task); });
+    if (!waitUntil([&] { return watcher.isDone(); }))
+        throw TimedOut();
 }

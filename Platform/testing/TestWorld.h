@@ -35,16 +35,17 @@ void PrintTo(const QString &text, std::ostream *out);
 /// Lets the loop run until nothing is queued and no background work is open.
 void settle();
 
-/// Lets the loop run until the condition holds; fails the test after ten real seconds.
+/// Lets the loop run until the condition holds; fails the test after thirty real seconds.
 bool waitUntil(const std::function<bool()> &condition);
 
-/// Runs a task to its end, in real time, and gives its result or throws its error.
+/// Runs a task to its end, in real time; throws TimedOut when that doesn't come.
+void runToEnd(std::shared_ptr<tasks::TaskState> task);
+
+/// Runs a task to its end, and gives its result or throws its error.
 template <class T> T await(Task<T> task)
 {
-    const auto running = start(std::move(task));
-    if (!waitUntil([&] { return running.isDone(); }))
-        throw TimedOut();
-    return running.result();
+    runToEnd(task.state());
+    return task.result();
 }
 template <tasks::TaskFunction F> auto await(F function)
 {

@@ -26,11 +26,11 @@ TEST(Clock, RingsInOrderAndStopsWithItsTimer)
 TEST(Clock, SystemTimersKeepTheirTime)
 {
     World world;
-    const double begun = Clock::shared().uptime();
+    const double begun = Clock::shared().uptime().count();
     double rung = 0;
     Timer timer;
     timer = Clock::shared().after(0.05s, [&] {
-        rung = Clock::shared().uptime();
+        rung = Clock::shared().uptime().count();
         timer.stop();
     });
     ASSERT_TRUE(waitUntil([&] { return rung > 0; }));

@@ -314,3 +314,73 @@ TEST_F(TaskTest, ALongChainOfFinishedWaitsNeedsNoStack)
     settle();
     EXPECT_EQ(count.result(), 100'000);
 }
+
+TEST_F(TaskTest, ACancelledTaskThatPollsLeavesTheLoopToOthers)
+{
+    bool ready = false;
+    const auto polling = start([&]() -> Task<> {
+        while (!ready)
+            co_await sleep(0.25s);
+    });
+    settle();
+    polling.cancel();
+    Loop::later([&] { Loop::later([&] { ready = true; }); });
+    settle();
+    EXPECT_TRUE(polling.isDone());
+}
+
+TEST_F(TaskTest, SleepsThroughACancellationWhenAskedTo)
+{
+    const auto sleeping = start(sleepThrough(5s));
+    world.advance(1s);
+    sleeping.cancel();
+    world.advance(3.9s);
+    EXPECT_FALSE(sleeping.isDone());
+    world.advance(0.1s);
+    EXPECT_TRUE(sleeping.isDone());
+}
+
+TEST_F(TaskTest, ABranchMayEndTheOwnerOfThoseWhoWaitForIt)
+{
+    for (const bool racing : {true, false}) {
+        auto owner = std::make_unique<TaskOwner>();
+        QString seen;
+        const auto waiting = owner->start([&]() -> Task<> {
+            const auto branch = [&, own = QString("still there")]() -> Task<int> {
+                co_await sleep(1s);
+                owner.reset();
+                seen = own;
+                co_return 1;
+            };
+            const QList branches{answerAfter(5s, 2), branch()};
+            if (racing)
+                co_await race(branches);
+            else
+                co_await all(branches);
+            ADD_FAILURE() << "went on without its owner";
+        });
+        world.advance(10s);
+        EXPECT_EQ(seen, "still there");
+        EXPECT_THROW(waiting.result(), TaskEnded);
+    }
+}
+
+TEST_F(TaskTest, AWaitForNoTaskEndsAtOnce)
+{
+    await([]() -> Task<> {
+        co_await Task<>();
+        co_await Task<int>().ended();
+        EXPECT_THROW(co_await Task<int>(), TaskEnded);
+    });
+}
+
+TEST_F(TaskTest, ATaskOfTwoOwnersEndsWithTheSecond)
+{
+    TaskOwner first, second;
+    const auto task = second.start<int>(first.start(answerAfter(5s, 1)));
+    world.advance(1s);
+    first.endAll();
+    EXPECT_TRUE(task.isRunning());
+    second.endAll();
+    EXPECT_THROW(task.result(), TaskEnded);
+}

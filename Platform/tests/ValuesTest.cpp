@@ -1,5 +1,5 @@
 #include "Platform/testing/TestWorld.h"
-#include "Platform/values/Notifications.h"
+#include "Platform/values/Messages.h"
 #include "Platform/values/Published.h"
 
 #include <gtest/gtest.h>
@@ -49,16 +49,21 @@ TEST(Notifications, ReachTheirNameOnlyAndLater)
 {
     TestWorld world;
     QStringList heard;
-    Notifications::shared().post("login", {{"who", "nobody listens yet"}});
-    auto observation =
-        Notifications::shared().observe("login", [&](const QVariantMap &values) { heard << values["who"].toString(); });
-    Notifications::shared().post("login", {{"who", "a"}});
-    Notifications::shared().post("logout", {{"who", "b"}});
+    struct Login {
+        QString who;
+    };
+    struct Logout {
+        QString who;
+    };
+    post(Login{"nobody listens yet"});
+    auto observation = observe<Login>([&](const Login &login) { heard << login.who; });
+    post(Login{"a"});
+    post(Logout{"b"});
     EXPECT_TRUE(heard.isEmpty());
     settle();
     EXPECT_EQ(heard, QStringList("a"));
     observation.stop();
-    Notifications::shared().post("login");
+    post(Login{});
     settle();
     EXPECT_EQ(heard.size(), 1);
 }

@@ -16,7 +16,7 @@ double read(clockid_t id)
 class SystemClock : public Clock {
 public:
     double now() const override { return read(CLOCK_REALTIME); }
-    double uptime() const override { return read(CLOCK_MONOTONIC); }
+    Seconds uptime() const override { return Seconds(read(CLOCK_MONOTONIC)); }
 
 protected:
     Timer set(Seconds period, bool repeats, std::function<void()> ring) override

@@ -27,8 +27,11 @@ public:
 
     /// Wall time in seconds since 1970. May jump; for periods take uptime().
     virtual double now() const = 0;
-    /// Seconds that the machine has been awake since its start, the same in all its processes.
-    virtual double uptime() const = 0;
+    /// How long the machine has been awake since its start, the same in all its processes.
+    virtual Seconds uptime() const = 0;
+
+    /// Wall time as a date, in UTC.
+    QDateTime date() const { return QDateTime::fromMSecsSinceEpoch(qRound64(now() * 1000), Qt::UTC); }
 
     Timer after(Seconds delay, std::function<void()> ring) { return set(delay, false, std::move(ring)); }
     Timer every(Seconds period, std::function<void()> ring) { return set(period, true, std::move(ring)); }

@@ -1,7 +1,7 @@
 #include "TAVICore/account/SignIn.h"
 
 #include "Platform/json/Json.h"
-#include "Platform/values/Notifications.h"
+#include "TAVICore/account/AccountMessages.h"
 
 JSON_FIELDS(AppleFullName, givenName, familyName)
 JSON_FIELDS(LoginRequest, email, password)
@@ -21,7 +21,7 @@ void announceConfig(const std::optional<AuthVpnConfig> &config)
 {
     const auto uri = config ? config->trustZuriruUri.value_or("") : QString();
     if (!uri.isEmpty())
-        Notifications::shared().post("taviPersonalVpnConfigReceived", {{"uri", uri}});
+        ::post(PersonalConfigReceived{uri});
 }
 
 const QStringList &textsOf(EmailCodeIntent)

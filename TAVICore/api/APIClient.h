@@ -68,10 +68,10 @@ private:
 
     /// On the clock of uptime: setting the time ends no session.
     struct RefreshFailure {
-        double at;
+        Seconds at;
         bool isRejection;
     };
-    std::optional<double> refreshedAt_;
+    std::optional<Seconds> refreshedAt_;
     std::optional<RefreshFailure> refreshFailure_;
     Task<bool> refresh_;
 

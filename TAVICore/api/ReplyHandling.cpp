@@ -1,6 +1,6 @@
 // What becomes of the service's replies, whichever operation they answer.
 
-#include "Platform/values/Notifications.h"
+#include "TAVICore/account/AccountMessages.h"
 #include "TAVICore/api/Requests.h"
 #include "TAVICore/catalogue/SignedVPNEntries.h"
 #include "TAVICore/catalogue/VPNEntries.h"
@@ -32,7 +32,7 @@ void APIClient::takeNewToken(const Response &response, const std::optional<QStri
     if (rotated.isEmpty() || getAuthToken() != token)
         return;
     saveAuthToken(rotated);
-    Notifications::shared().post("taviAuthTokenReplaced");
+    ::post(AuthTokenReplaced{});
 }
 
 APIError APIClient::errorOf(const Response &response) const

@@ -1,7 +1,7 @@
 // What a 401 says of the person's token, and how the token is kept fresh.
 
 #include "Platform/tasks/Timing.h"
-#include "Platform/values/Notifications.h"
+#include "TAVICore/account/AccountMessages.h"
 #include "TAVICore/account/SignIn.h"
 #include "TAVICore/api/Requests.h"
 #include "TAVICore/brand/BrandInfo.h"
@@ -15,17 +15,20 @@ static bool isPartnerTokenInvalid(const QByteArray &body)
 
 static void signalSessionExpired()
 {
-    Notifications::shared().post(BrandInfo::isPartnerAuth() ? "partnerSessionRenewalNeeded" : "authTokenExpired");
+    if (BrandInfo::isPartnerAuth())
+        post(PartnerSessionRenewalNeeded{});
+    else
+        post(AuthTokenExpired{});
 }
 
 /// Whether the request is worth repeating with the token that is stored now. Otherwise the call fails, and
 /// where the token itself is refused, the session has ended. The order of the questions matters.
 Task<bool> APIClient::isWorthRepeating(Response refused, std::optional<QString> token, bool isRepeat)
 {
-    constexpr double freshFor = 5;
-    constexpr double coolOff = 30;
+    constexpr auto freshFor = 5s;
+    constexpr auto coolOff = 30s;
     const auto path = QUrl(refused.url).path();
-    const double now = Clock::shared().uptime();
+    const auto now = Clock::shared().uptime();
 
     const auto stored = getAuthToken();
     if (!stored)
@@ -47,7 +50,7 @@ Task<bool> APIClient::isWorthRepeating(Response refused, std::optional<QString> 
         co_return false;
     }
     if (refreshFailure_ && now - refreshFailure_->at < coolOff) {
-        AppLogger::api.error("Skipping /auth/refresh — last failure %lds ago", int(now - refreshFailure_->at));
+        AppLogger::api.error("Skipping /auth/refresh — last failure %lds ago", int((now - refreshFailure_->at) / 1s));
         if (refreshFailure_->isRejection) {
             AppLogger::auth.warning("TAVI-AUTHDROP: 401 on %@ — cool-off after auth-rejection → authTokenExpired",
                                     path);

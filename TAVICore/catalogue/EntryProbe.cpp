@@ -32,10 +32,10 @@ Task<EntryProbe::TLSResult> handshake(QString address, QString sni, Route route)
 /// Nothing when the target is silent to the end of the grace.
 Task<std::optional<EntryProbe::Answer>> ask(EntryProbe::Target target, Seconds timeout, Seconds grace, Route route)
 {
-    const double begun = Clock::shared().uptime();
+    const auto begun = Clock::shared().uptime();
     try {
         const auto result = co_await withTimeout(timeout + grace, handshake(target.address, target.name, route));
-        const bool isLate = Clock::shared().uptime() - begun > timeout.count();
+        const bool isLate = Clock::shared().uptime() - begun > timeout;
         co_return EntryProbe::Answer{target.address, target.name, result.ok, isLate, result.iface};
     } catch (const TimedOut &) {
         co_return std::nullopt;

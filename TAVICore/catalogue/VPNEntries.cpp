@@ -4,7 +4,7 @@
 #include "Platform/json/Json.h"
 #include "Platform/keychain/Keychain.h"
 #include "Platform/time/Clock.h"
-#include "Platform/values/Notifications.h"
+#include "Platform/values/Messages.h"
 #include "Platform/world/World.h"
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
@@ -32,11 +32,6 @@ Defaults &store()
     return AppGroup::defaults();
 }
 
-double now()
-{
-    return Clock::shared().now();
-}
-
 KeychainItem credentialsItem()
 {
     return SharedAuthKeychain::commonItem("vpnEntriesCredentials");
@@ -45,8 +40,8 @@ KeychainItem credentialsItem()
 /// Notes the moment of something, and forgets what is too old to matter.
 QVariantMap stamped(QVariantMap moments, const QString &what, Seconds window)
 {
-    moments.removeIf([&](auto moment) { return moment.value().toDouble() <= now() - window.count(); });
-    moments[what] = now();
+    moments.removeIf([&](auto moment) { return moment.value().toDouble() <= Clock::shared().now() - window.count(); });
+    moments[what] = Clock::shared().now();
     return moments;
 }
 
@@ -61,7 +56,7 @@ QHash<QString, double> recent(const QVariantMap &moments, Seconds window)
 {
     QHash<QString, double> recent;
     for (auto moment = moments.begin(); moment != moments.end(); ++moment) {
-        if (moment->toDouble() > now() - window.count())
+        if (moment->toDouble() > Clock::shared().now() - window.count())
             recent.insert(moment.key(), moment->toDouble());
     }
     return recent;
@@ -185,7 +180,7 @@ std::optional<VPNEntriesUpdate> VPNEntries::apply(const VPNEntriesUpdateResponse
         const auto block = updated(storedBlock(), update);
         if (!block || !save(*block))
             return std::nullopt;
-        store().set(listsAtKey, now());
+        store().set(listsAtKey, Clock::shared().now());
         const auto kind = update.unchanged.value_or(false) ? VPNEntriesUpdate::unchanged : VPNEntriesUpdate::changed;
         return VPNEntriesUpdate{kind, update.reconnect};
     });
@@ -200,7 +195,7 @@ bool VPNEntries::apply(const VPNNetListsResponse &lists)
         if (!block || !lists.success.value_or(true))
             return false;
         block->replace(lists);
-        store().set(listsAtKey, now());
+        store().set(listsAtKey, Clock::shared().now());
         return save(*block);
     });
 }
@@ -208,7 +203,7 @@ bool VPNEntries::apply(const VPNNetListsResponse &lists)
 std::optional<double> VPNEntries::listsAge() const
 {
     const auto at = store().get<double>(listsAtKey);
-    return at ? std::optional(now() - *at) : std::nullopt;
+    return at ? std::optional(Clock::shared().now() - *at) : std::nullopt;
 }
 
 void VPNEntries::noteCountry(const QString &country)
@@ -219,7 +214,7 @@ void VPNEntries::noteCountry(const QString &country)
         return;
     store().set(countryKey, code);
     if (previous)
-        Notifications::shared().post(regionChangedNotification, {{"country", code}, {"previous", *previous}});
+        post(RegionChanged{code, *previous});
 }
 
 QList<VPNEntry> VPNEntries::attemptOrder(const VPNEntriesBlock &block, const std::optional<QString> &group,
@@ -312,7 +307,8 @@ QString VPNEntries::goodStepKey(qint64 id, const QString &address, bool h3)
 
 void VPNEntries::noteGoodCandidate(qint64 id, const QString &address, bool h3, const QString &net)
 {
-    store().set(goodPendingKey, QVariantMap{{"key", goodStepKey(id, address, h3)}, {"net", net}, {"at", now()}});
+    store().set(goodPendingKey,
+                QVariantMap{{"key", goodStepKey(id, address, h3)}, {"net", net}, {"at", Clock::shared().now()}});
 }
 
 void VPNEntries::confirmGood(const std::optional<QString> &runningKey, const std::optional<QString> &net)
@@ -330,7 +326,7 @@ void VPNEntries::confirmGood(const std::optional<QString> &runningKey, const std
         store().update<QVariantMap>(goodAtKey, [&](const auto &nets) {
             auto changed = nets.value_or(QVariantMap());
             auto steps = changed[label].toMap();
-            steps[*runningKey] = now();
+            steps[*runningKey] = Clock::shared().now();
             while (steps.size() > mostSteps)
                 steps.erase(std::ranges::min_element(steps, {}, [](const QVariant &at) { return at.toDouble(); }));
             changed[label] = steps;
@@ -338,7 +334,8 @@ void VPNEntries::confirmGood(const std::optional<QString> &runningKey, const std
         });
         store().update<QByteArray>(goodLogKey, [&](const auto &log) {
             auto items = tryDecode<QList<GoodLogItem>>(log.value_or(QByteArray())).value_or(QList<GoodLogItem>());
-            items << GoodLogItem{"good", parts.first().toLongLong(), parts.last() == "h3", label, now()};
+            items << GoodLogItem{"good", parts.first().toLongLong(), parts.last() == "h3", label,
+                                 Clock::shared().now()};
             return encode(items.last(std::min(items.size(), mostSteps)));
         });
         store().remove(goodPendingKey);

@@ -9,6 +9,12 @@ struct VPNEntriesUpdate {
     std::optional<QString> reconnect;
 };
 
+/// Posted when the service sees the device in another country than before.
+struct RegionChanged {
+    QString country;
+    QString previous;
+};
+
 /// The stored block of entries, which the application and the tunnel share, and what they remember of each
 /// entry: which failed lately, and which steps to one carried a tunnel. Networks are "mobile" or "wifi" here.
 class VPNEntries {
@@ -32,8 +38,6 @@ public:
     bool apply(const VPNNetListsResponse &lists);
     /// Seconds since the lists for the network last came.
     std::optional<double> listsAge() const;
-    /// Posted when the service sees the device in another country than before: "country" and "previous".
-    static constexpr auto regionChangedNotification = "TAVIVPNRegionChanged";
 
     using Times = QHash<qint64, double>;
     /// Entries to try, those of the group first. Entries for manual choice are among them only when the group

@@ -4,7 +4,7 @@
 #include "Platform/files/Files.h"
 #include "Platform/json/Json.h"
 #include "Platform/time/Clock.h"
-#include "Platform/values/Notifications.h"
+#include "Platform/values/Messages.h"
 #include "Platform/world/World.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/brand/ServiceAccount.h"
@@ -34,11 +34,6 @@ bool isPersonalConfig(const QString &config)
 bool isList(const QString &url)
 {
     return url.startsWith("https://") || url.startsWith("http://");
-}
-
-QDateTime now()
-{
-    return QDateTime::fromMSecsSinceEpoch(qint64(Clock::shared().now() * 1000), Qt::UTC);
 }
 
 } // namespace
@@ -87,7 +82,7 @@ StoredSubscription SubscriptionStore::addSubscription(const QString &url, const 
         .name = name,
         .url = url,
         .isProtected = isProtected,
-        .lastUpdated = now(),
+        .lastUpdated = Clock::shared().date(),
         .isBundled = isBundled,
     };
     change([&](auto &all) {
@@ -106,7 +101,7 @@ void SubscriptionStore::updateSubscription(const StoredSubscription &subscriptio
         if (old == all.end())
             return false;
         *old = subscription;
-        Notifications::shared().post("subscriptionUpdated");
+        post(SubscriptionUpdated{});
         return true;
     });
 }
@@ -146,7 +141,7 @@ Task<> SubscriptionStore::refreshSubscriptionFromServer()
                 continue;
             auto refreshed = *current;
             refreshed.configStrings = configs;
-            refreshed.lastUpdated = now();
+            refreshed.lastUpdated = Clock::shared().date();
             updateSubscription(refreshed);
         } catch (const APIError &error) {
             AppLogger::subscription.error("SubscriptionStore failed to refresh %s: %s", source.name, error.what());

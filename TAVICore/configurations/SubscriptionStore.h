@@ -5,6 +5,9 @@
 #include "TAVICore/configurations/StoredSubscription.h"
 #include "TAVICore/usage/Usage.h"
 
+/// Posted when a stored source has changed.
+struct SubscriptionUpdated {};
+
 /// The person's sources of tunnel configurations, and the configurations that they pasted in themselves.
 /// Several instances of the application may change them at once.
 class SubscriptionStore {
@@ -19,7 +22,7 @@ public:
     bool subscriptionExists(const QString &url);
 
     StoredSubscription addSubscription(const QString &url, const QString &name, bool isProtected, bool isBundled);
-    /// Replaces the one with the same id, if there is one, and posts "subscriptionUpdated".
+    /// Replaces the one with the same id, if there is one, and posts SubscriptionUpdated.
     void updateSubscription(const StoredSubscription &subscription);
     /// Refuses a protected one.
     void removeSubscription(const QString &id);

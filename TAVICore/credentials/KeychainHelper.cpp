@@ -1,8 +1,8 @@
 #include "TAVICore/credentials/KeychainHelper.h"
 
 #include "Platform/defaults/Defaults.h"
-#include "Platform/values/Notifications.h"
 #include "Platform/world/World.h"
+#include "TAVICore/account/AccountMessages.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVICore/log/AppLogger.h"
 
@@ -32,9 +32,9 @@ bool KeychainHelper::saveToken(const QString &token)
 {
     const bool saved = SharedAuthKeychain::saveToken(token);
     if (saved)
-        Notifications::shared().post("TAVIAuthTokenSaved");
+        post(AuthTokenSaved{});
     else
-        Notifications::shared().post("TAVIAuthTokenSaveFailed", {{"status", "unavailable"}});
+        post(AuthTokenSaveFailed{});
     return saved;
 }
 

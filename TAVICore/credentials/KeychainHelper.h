@@ -9,7 +9,7 @@ public:
     static KeychainHelper &shared();
 
     std::optional<QString> getToken();
-    /// Posts "TAVIAuthTokenSaved" or "TAVIAuthTokenSaveFailed".
+    /// Posts AuthTokenSaved or AuthTokenSaveFailed.
     bool saveToken(const QString &token);
     bool deleteToken();
 

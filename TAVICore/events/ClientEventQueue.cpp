@@ -43,7 +43,7 @@ void ClientEventQueue::track(Event event)
     auto &clock = Clock::shared();
     if (!event.clientTs)
         event.clientTs = qRound64(clock.now() * 1000);
-    event.clientElapsedMs = qint64((clock.uptime() - start_) * 1000);
+    event.clientElapsedMs = qint64((clock.uptime() - start_) / 1ms);
     event.sessionId = sessionId_;
     event.build = Program::shared().build;
     event.seriesId = seriesId;

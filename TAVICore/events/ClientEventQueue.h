@@ -50,7 +50,7 @@ private:
     QList<Event> events_;
     /// How many events have ever left the front of the queue.
     qint64 gone_ = 0;
-    const double start_ = Clock::shared().uptime();
+    const Seconds start_ = Clock::shared().uptime();
     const QString sessionId_;
     bool isUnsaved_ = false;
     Timer saving_;

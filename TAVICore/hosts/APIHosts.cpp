@@ -9,7 +9,7 @@
 
 namespace {
 
-double now()
+Seconds uptime()
 {
     return Clock::shared().uptime();
 }
@@ -52,7 +52,7 @@ QStringList APIHosts::order(const std::optional<APIHostsPayload> &document)
 QStringList APIHosts::currentOrder() const
 {
     auto hosts = all();
-    if (const auto place = hosts.indexOf(preferred_.value); place > 0 && preferred_.end > now())
+    if (const auto place = hosts.indexOf(preferred_.value); place > 0 && preferred_.end > uptime())
         hosts.move(place, 0);
     return hosts;
 }
@@ -69,26 +69,26 @@ void APIHosts::noteAnswered(const QString &host)
     if (place < 0)
         return;
     if (place > 0 && preferred_.value != name)
-        AppLogger::api.info("APIHosts: %@ answered — first for %lds", name, qint64(stickySeconds.count()));
-    preferred_ = place > 0 ? Until<QString>{name, now() + stickySeconds.count()} : Until<QString>();
+        AppLogger::api.info("APIHosts: %@ answered — first for %lds", name, qint64(stickySeconds / 1s));
+    preferred_ = place > 0 ? Until<QString>{name, uptime() + stickySeconds} : Until<QString>();
 }
 
 void APIHosts::setWinner(const Endpoint &endpoint)
 {
-    winner_ = {endpoint, now() + stickySeconds.count()};
+    winner_ = {endpoint, uptime() + stickySeconds};
     noteAnswered(endpoint.host);
 }
 
 std::optional<APIHosts::Endpoint> APIHosts::currentWinner() const
 {
-    return winner_.end > now() && all().contains(winner_.value.host) ? std::optional(winner_.value) : std::nullopt;
+    return winner_.end > uptime() && all().contains(winner_.value.host) ? std::optional(winner_.value) : std::nullopt;
 }
 
 void APIHosts::penalize(const QString &host)
 {
     if (winner_.value.host == host)
         winner_ = {};
-    penalizedUntil_[host] = now() + penaltySeconds.count();
+    penalizedUntil_[host] = uptime() + penaltySeconds;
 }
 
 void APIHosts::dropWinner(const Endpoint &endpoint)
@@ -207,7 +207,7 @@ Task<std::optional<APIHosts::Endpoint>> APIHosts::findLive(Seconds ceiling)
     for (const auto &candidate : candidates)
         report.shortHello += needsShortHello(candidate.host);
 
-    const auto start = now();
+    const auto start = uptime();
     const Promise<> over;
     qsizetype open = candidates.size();
     Session session(
@@ -228,7 +228,7 @@ Task<std::optional<APIHosts::Endpoint>> APIHosts::findLive(Seconds ceiling)
     }
     if (!co_await over.unlessCancelled())
         co_return std::nullopt;
-    report.ms = qint64((now() - start) * 1000);
+    report.ms = qint64((uptime() - start) / 1ms);
     if (const auto &winner = report.winner)
         AppLogger::api.info("APIHosts: race won by %@ %@", winner->host, winner->ip.isEmpty() ? "(none)" : winner->ip);
     reportRace(report);
@@ -240,7 +240,7 @@ Task<std::optional<APIHosts::Endpoint>> APIHosts::findLive(Seconds ceiling)
 QList<APIHosts::Endpoint> APIHosts::candidates() const
 {
     auto hosts = currentOrder();
-    const auto isPenalized = [this](const auto &host) { return penalizedUntil_.value(host) > now(); };
+    const auto isPenalized = [this](const auto &host) { return penalizedUntil_.value(host) > uptime(); };
     if (!std::ranges::all_of(hosts, isPenalized))
         hosts.removeIf(isPenalized);
     QList<Endpoint> endpoints;
@@ -275,17 +275,17 @@ Task<QString> APIHosts::probe(Endpoint endpoint, Session *session, Seconds ceili
 void APIHosts::reportResult(const Endpoint &endpoint, const QString &outcome)
 {
     auto &last = reported_[endpoint.host + '@' + endpoint.ip];
-    if (!onResult || (last.value == outcome && last.end >= now()))
+    if (!onResult || (last.value == outcome && last.end >= uptime()))
         return;
-    last = {outcome, now() + 1800};
+    last = {outcome, uptime() + 1800s};
     onResult(endpoint, outcome, needsShortHello(endpoint.host) ? "1.2" : "1.3");
 }
 
 void APIHosts::reportRace(const RaceReport &report)
 {
     const bool won = report.winner.has_value();
-    if (!onRace || (reportedRace_.value == won && reportedRace_.end >= now()))
+    if (!onRace || (reportedRace_.value == won && reportedRace_.end >= uptime()))
         return;
-    reportedRace_ = {won, now() + 60};
+    reportedRace_ = {won, uptime() + 60s};
     onRace(report);
 }

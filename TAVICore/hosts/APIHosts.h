@@ -95,11 +95,11 @@ private:
 
     template <class T> struct Until {
         T value;
-        double end = 0;
+        Seconds end{};
     };
     Until<QString> preferred_;
     Until<Endpoint> winner_;
-    QHash<QString, double> penalizedUntil_;
+    QHash<QString, Seconds> penalizedUntil_;
     QHash<QString, Until<QString>> reported_;
     Until<bool> reportedRace_;
 };

@@ -3,7 +3,7 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/process/Program.h"
 #include "Platform/texts/Texts.h"
-#include "Platform/values/Notifications.h"
+#include "Platform/values/Messages.h"
 #include "Platform/world/World.h"
 #include "TAVICore/language/AppLanguage.h"
 
@@ -85,5 +85,5 @@ void LocalizationManager::setLanguage(const QString &code)
     Texts::shared().language = currentLanguageCode();
     languageVersion = languageVersion + 1;
     if (before != code)
-        Notifications::shared().post(didChangeNotification);
+        post(LanguageDidChange{});
 }

@@ -2,15 +2,15 @@
 
 #include "Platform/values/Published.h"
 
+/// Posted when the person has chosen another language.
+struct LanguageDidChange {};
+
 /// The language that the program speaks: the person's choice, or else the system's. Made first thing in
 /// main(), so that every text from then on (see Texts) is in it.
 class LocalizationManager {
 public:
     LocalizationManager();
     static LocalizationManager &shared();
-
-    /// Posted when another language was chosen.
-    static constexpr auto didChangeNotification = "languageDidChange";
 
     /// "de", or "zh-Hans" for Chinese.
     QString currentLanguageCode() const;

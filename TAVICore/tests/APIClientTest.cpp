@@ -1,8 +1,8 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/tasks/Timing.h"
-#include "Platform/values/Notifications.h"
 #include "TAVICore/account/AccountAPI.h"
 #include "TAVICore/account/AccountCaches.h"
+#include "TAVICore/account/AccountMessages.h"
 #include "TAVICore/account/DevicesAPI.h"
 #include "TAVICore/account/SignInAPI.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
@@ -54,7 +54,7 @@ protected:
     TestAnswer onRefresh;
     int refreshes = 0;
     int expiries = 0;
-    const Observation seen = Notifications::shared().observe("authTokenExpired", [this](const auto &) { ++expiries; });
+    const Observation seen = observe<AuthTokenExpired>([this] { ++expiries; });
 };
 
 } // namespace
@@ -235,8 +235,7 @@ TEST_F(APIClientTest, NamesTheReasonOfAFailedReply)
 TEST_F(APIClientTest, TakesWhatComesAlongWithAReply)
 {
     QString uri;
-    const auto seen = Notifications::shared().observe(
-        "taviPersonalVpnConfigReceived", [&](const QVariantMap &values) { uri = values["uri"].toString(); });
+    const auto seen = observe<PersonalConfigReceived>([&](const auto &config) { uri = config.uri; });
     service.answer = [&](const Request &) {
         TestAnswer answer{.body = R"({"token":"t","vpnConfig":{"trustZuriruUri":"trusttunnel://x"},"api_hosts":)"
                               + signer.envelope({{"purpose", "tavi-api-hosts"},

@@ -101,7 +101,7 @@ TEST_F(APIHostsTest, ASilentFirstHostCostsNoMoreThanTheHedge)
     EXPECT_EQ(other->connections, 0);
     world.advance(0.1s);
     EXPECT_EQ(await(request).status, 200);
-    EXPECT_NEAR(world.clock.uptime() - begin, 3, 0.001);
+    EXPECT_NEAR((world.clock.uptime() - begin).count(), 3, 0.001);
     EXPECT_EQ(hosts.currentWinner(), otherHost);
     EXPECT_EQ(results, QStringList("other.example@ ok 1.2"));
 }

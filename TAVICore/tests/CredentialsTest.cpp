@@ -3,7 +3,7 @@
 #include "Platform/testing/OtherProcess.h"
 #include "Platform/testing/SecretSession.h"
 #include "Platform/testing/TestWorld.h"
-#include "Platform/values/Notifications.h"
+#include "TAVICore/account/AccountMessages.h"
 #include "TAVICore/account/SignIn.h"
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/credentials/AuthIdentityCache.h"
@@ -75,9 +75,8 @@ TEST(CredentialsTest, SaysWhenTheKeychainTakesNoToken)
     TestWorld world;
     QStringList log;
     AnomalyReporter::shared().sink = [&](const QString &name, const auto &) { log << name; };
-    const auto failed =
-        Notifications::shared().observe("TAVIAuthTokenSaveFailed", [&](const auto &) { log << "not saved"; });
-    const auto saved = Notifications::shared().observe("TAVIAuthTokenSaved", [&](const auto &) { log << "saved"; });
+    const auto failed = observe<AuthTokenSaveFailed>([&] { log << "not saved"; });
+    const auto saved = observe<AuthTokenSaved>([&] { log << "saved"; });
     auto &account = KeychainHelper::shared();
     EXPECT_TRUE(account.saveToken("token"));
     settle();

@@ -2,7 +2,7 @@
 #include "Platform/process/Program.h"
 #include "Platform/testing/TestWorld.h"
 #include "Platform/texts/Texts.h"
-#include "Platform/values/Notifications.h"
+#include "Platform/values/Messages.h"
 #include "TAVICore/language/AppLanguage.h"
 #include "TAVICore/language/Formatting.h"
 #include "TAVICore/language/LocalizationManager.h"
@@ -37,8 +37,7 @@ TEST(LanguageTest, AChoiceIsKeptAndToldOnce)
     TestWorld world;
     auto &manager = LocalizationManager::shared();
     int told = 0;
-    const auto place =
-        Notifications::shared().observe(LocalizationManager::didChangeNotification, [&](auto &) { ++told; });
+    const auto place = observe<LanguageDidChange>([&] { ++told; });
     for (const auto &language : {"de", "de", "it"})
         manager.setLanguage(language);
     settle();

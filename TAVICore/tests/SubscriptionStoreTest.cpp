@@ -3,7 +3,7 @@
 #include "Platform/process/Program.h"
 #include "Platform/testing/OtherProcess.h"
 #include "Platform/testing/TestWorld.h"
-#include "Platform/values/Notifications.h"
+#include "Platform/values/Messages.h"
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/tests/ServiceTest.h"
 
@@ -17,7 +17,7 @@ TEST(SubscriptionStoreTest, AddsChangesAndRemovesSources)
     TestWorld world;
     auto &store = SubscriptionStore::shared();
     int updates = 0;
-    const auto observer = Notifications::shared().observe("subscriptionUpdated", [&](const auto &) { ++updates; });
+    const auto observer = observe<SubscriptionUpdated>([&] { ++updates; });
 
     const auto own = store.addSubscription("https://service.example/own", "Own", true, false);
     auto imported = store.addSubscription("https://other.example/list", "Other", false, false);

@@ -2,7 +2,7 @@
 
 #include "Platform/json/Json.h"
 #include "Platform/testing/TestWorld.h"
-#include "Platform/values/Notifications.h"
+#include "Platform/values/Messages.h"
 #include "TAVICore/catalogue/SignedVPNEntries.h"
 #include "TAVICore/testing/DocumentSigner.h"
 
@@ -76,10 +76,7 @@ TEST_F(VPNEntriesTest, TakesInWhatTheServiceTells)
 TEST_F(VPNEntriesTest, TellsWhenTheDeviceIsSeenInAnotherCountry)
 {
     QStringList moves;
-    const auto seen =
-        Notifications::shared().observe(VPNEntries::regionChangedNotification, [&](const QVariantMap &move) {
-            moves << move["previous"].toString() + move["country"].toString();
-        });
+    const auto seen = observe<RegionChanged>([&](const RegionChanged &move) { moves << move.previous + move.country; });
     for (const auto *country : {" de ", "DE", "Germany", "fr"})
         EXPECT_FALSE(entries.apply(VPNNetListsResponse{.country = country}));
     settle();

@@ -1,9 +1,9 @@
 #include "TAVIONE/shell/MacWindowManager.h"
 
 #include "Platform/texts/Texts.h"
-#include "Platform/values/Notifications.h"
 #include "Platform/world/World.h"
 #include "TAVICore/events/Telemetry.h"
+#include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/Interface.h"
 
 #include <QGuiApplication>
@@ -114,13 +114,13 @@ void MacWindowManager::close(Kind kind)
     window->hide();
     window->deleteLater();
     if (kind == Settings)
-        Notifications::shared().post(settingsClosedNotification);
+        post(SettingsWindowClosed{});
 }
 
 void MacWindowManager::showAuthWindow(bool startAtSignIn)
 {
     if (window(Auth) && startAtSignIn)
-        Notifications::shared().post(showSignInDoorsNotification);
+        post(ShowSignInDoors{});
     show(Auth);
 }
 
@@ -151,5 +151,5 @@ void MacWindowManager::focusMoved(const QWindow *focused)
     if (focused == window(Main))
         close(Settings);
     else if (focused == window(Settings))
-        Notifications::shared().post(settingsOpenedNotification);
+        post(SettingsWindowOpened{});
 }

@@ -12,12 +12,6 @@ public:
     enum Kind { Consent, Onboarding, InitSetup, Main, Auth, Gate, ServerPicker, GuestLinkPrompt, Settings };
     Q_ENUM(Kind)
 
-    /// Tell the settings' tabs when they are needed.
-    static constexpr auto settingsOpenedNotification = "macSettingsWindowOpened";
-    static constexpr auto settingsClosedNotification = "macSettingsWindowClosed";
-    /// Asks a sign-in window that is open already to show the ways to sign in.
-    static constexpr auto showSignInDoorsNotification = "macShowSignInDoors";
-
     static MacWindowManager &shared();
     MacWindowManager();
 

@@ -1,10 +1,10 @@
 #include "Platform/process/Program.h"
 #include "Platform/testing/TestWorld.h"
 #include "Platform/texts/Texts.h"
-#include "Platform/values/Notifications.h"
 #include "TAVICore/language/LocalizationManager.h"
 #include "TAVIONE/language/LanguageSelectorModel.h"
 #include "TAVIONE/language/LegalLinks.h"
+#include "TAVIONE/shell/AppMessages.h"
 
 #include <gtest/gtest.h>
 

@@ -3,10 +3,10 @@
 #include "Platform/tasks/Timing.h"
 #include "Platform/testing/TestWorld.h"
 #include "Platform/texts/Texts.h"
-#include "Platform/values/Notifications.h"
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/WaitForTaskWithDeadline.h"
+#include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/DeliverWithRetry.h"
 #include "TAVIONE/shell/Installation.h"
 #include "TAVIONE/shell/MacQuitCoordinator.h"
@@ -155,10 +155,8 @@ TEST_F(WindowTest, ThereIsOneOfEachKindAndAFreshOneAfterItClosed)
 TEST_F(WindowTest, SettingsGiveWayToTheMainWindowAndThatToThePanel)
 {
     QStringList told;
-    const auto opened =
-        Notifications::shared().observe("macSettingsWindowOpened", [&](const QVariantMap &) { told << "opened"; });
-    const auto closed =
-        Notifications::shared().observe("macSettingsWindowClosed", [&](const QVariantMap &) { told << "closed"; });
+    const auto opened = observe<SettingsWindowOpened>([&] { told << "opened"; });
+    const auto closed = observe<SettingsWindowClosed>([&] { told << "closed"; });
     windows.showMainWindow();
     ASSERT_TRUE(isActive(MacWindowManager::Main));
     windows.showSettingsWindow();
@@ -212,7 +210,7 @@ TEST(DeliverWithRetry, WaitsLongerEachTimeAndGivesUpAfterTheLast)
     } cases[]{{3, 0, true, 0}, {3, 2, true, 10}, {3, 3, false, 10}, {1, 1, false, 0}};
     for (const auto &expected : cases) {
         int calls = 0;
-        const double begun = world.clock.uptime();
+        const double begun = world.clock.uptime().count();
         double ended = 0;
         const auto delivery = start([&]() -> Task<bool> {
             const bool delivered = co_await deliverWithRetry("report", expected.attempts, [&]() -> Task<> {
@@ -220,7 +218,7 @@ TEST(DeliverWithRetry, WaitsLongerEachTimeAndGivesUpAfterTheLast)
                     throw std::runtime_error("unreachable");
                 co_return;
             });
-            ended = world.clock.uptime();
+            ended = world.clock.uptime().count();
             co_return delivered;
         });
         world.advance(100s);

@@ -21,6 +21,6 @@ void MeteorShowerView::followFrames()
 
 void MeteorShowerView::step()
 {
-    engine_.step(Clock::shared().uptime(), size());
+    engine_.step(Clock::shared().uptime().count(), size());
     update();
 }

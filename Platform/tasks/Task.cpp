@@ -1,0 +1,3 @@
+#include "Platform/tasks/Task.h"
+
+template Task<> tasks::runClosure(Closure, Task<> (*)(void *));

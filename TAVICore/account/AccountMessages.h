@@ -1,0 +1,24 @@
+#pragma once
+
+#include "Platform/values/Messages.h"
+
+// What a program is told of the person's account and session.
+
+/// The service has refused the token for good.
+struct AuthTokenExpired {};
+/// The same, where a partner signs people in.
+struct PartnerSessionRenewalNeeded {};
+/// A reply has brought another token, which may be another account's.
+struct AuthTokenReplaced {};
+struct AuthTokenSaved {};
+/// The keychain did not take the token.
+struct AuthTokenSaveFailed {};
+
+/// A sign-in has brought the person's own tunnel configuration.
+struct PersonalConfigReceived {
+    QString uri;
+};
+
+struct UserDidLogout {};
+/// Somebody has signed in who is not the person signed in before.
+struct AccountIdentitySwitched {};

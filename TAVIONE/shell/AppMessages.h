@@ -1,0 +1,15 @@
+#pragma once
+
+#include "Platform/values/Messages.h"
+
+// What the shell tells the rest of the application.
+
+/// The person has come back to the application.
+struct AppDidBecomeActive {};
+
+/// Tell the settings' tabs when they are needed.
+struct SettingsWindowOpened {};
+struct SettingsWindowClosed {};
+
+/// Asks a sign-in window that is open already to show the ways to sign in.
+struct ShowSignInDoors {};
