@@ -12,6 +12,7 @@
 #include "TAVICore/connection/VPNConfigAPI.h"
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/log/AppLogger.h"
+#include "TAVICore/tunnel/ConfigLink.h"
 
 static constexpr auto subscriptionsKey = "storedSubscriptions";
 static constexpr auto thirdPartyKey = "thirdPartyConfigs";
@@ -23,11 +24,6 @@ namespace {
 QString personalConfigMarker()
 {
     return Files::shared().library() + "/tavi-personal-config.marker";
-}
-
-bool isPersonalConfig(const QString &config)
-{
-    return (config.startsWith("trusttunnel://") || config.startsWith("tt://")) && !isServiceAccountConfig(config);
 }
 
 /// Whether an address leads to configurations, and isn't one itself.

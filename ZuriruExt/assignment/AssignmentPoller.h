@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/tasks/TaskOwner.h"
+#include "Platform/time/Clock.h"
 #include "ZuriruExt/assignment/DirectReturnWatch.h"
 
 class ZuriruRequests;
@@ -18,14 +18,16 @@ private:
     bool mayPoll() const;
     Task<> pollOnce(ZuriruRequests service);
     Task<> askConfig(ZuriruRequests service, std::optional<QString> reconnect, bool fromMissing);
+    bool isMoved(const QJsonObject &reply) const;
     void applyAssignedConfig(const QString &config, const QString &reconnect);
+    void log(const QString &line) const { hooks_.log("AssignmentPoller: " + line); }
 
     AssignmentHooks hooks_;
     DirectReturnWatch directReturn_;
     /// Without its jitter.
     Seconds period_{};
     Timer timer_;
-    bool inFlight_ = false;
+    std::optional<Task<>> poll_;
     QString raisedHashAtTickStart_;
     TaskOwner tasks_;
 };

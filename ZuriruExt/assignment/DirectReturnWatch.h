@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/time/Clock.h"
+#include "Platform/tasks/TaskOwner.h"
 #include "ZuriruExt/assignment/AssignmentHooks.h"
 
 /// Judges a return from a relay to the direct entry, if one is due when the watch is made: an entry that carries no
@@ -8,12 +8,11 @@
 class DirectReturnWatch {
 public:
     explicit DirectReturnWatch(AssignmentHooks hooks);
-    DirectReturnWatch(const DirectReturnWatch &) = delete;
 
 private:
-    void verify(double since, double deadline);
+    Task<> verify(double since);
     void pause(const QString &reason) const;
 
     AssignmentHooks hooks_;
-    Timer timer_;
+    TaskOwner tasks_;
 };

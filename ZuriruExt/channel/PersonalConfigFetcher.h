@@ -16,6 +16,7 @@ public:
 private:
     Task<> fetch(ZuriruRequests service);
     Task<std::optional<QString>> askSubscriptionUrl(ZuriruRequests service);
+    void log(const QString &line) const { log_("PersonalConfigFetcher: " + line); }
 
     ClientPolicy::Log log_;
     bool hasStarted_ = false;
