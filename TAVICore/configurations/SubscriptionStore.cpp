@@ -7,7 +7,6 @@
 #include "Platform/values/Messages.h"
 #include "Platform/world/World.h"
 #include "TAVICore/api/APIError.h"
-#include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/configurations/SubscriptionAPI.h"
 #include "TAVICore/connection/VPNConfigAPI.h"
 #include "TAVICore/credentials/KeychainHelper.h"

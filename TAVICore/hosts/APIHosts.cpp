@@ -131,7 +131,8 @@ Task<Response> APIHosts::data(Request request, Session *session)
     if (co_await isCancelled())
         std::rethrow_exception(failure);
     penalize(first->host);
-    const auto second = shouldTryNextHost(failure, request.method) ? co_await findLive(raceCeiling, request.route) : std::nullopt;
+    const auto second =
+        shouldTryNextHost(failure, request.method) ? co_await findLive(raceCeiling, request.route) : std::nullopt;
     if (!second || second == first)
         std::rethrow_exception(failure);
     co_return co_await send(request, *second, session);

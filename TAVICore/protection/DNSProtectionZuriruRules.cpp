@@ -36,8 +36,8 @@ static QStringList offCodesOf(const DNSProtectionState &state)
 Rules DNSProtectionZuriruRules::rules(const DNSProtectionState &state)
 {
     Rules rules{.offCodes = offCodesOf(state),
-                .countryByNumber
-                = DNSProtectionCodeTable::countryByNumber(state.codes.value_or(QList<DNSProtectionCode>()))};
+                .countryByNumber =
+                    DNSProtectionCodeTable::countryByNumber(state.codes.value_or(QList<DNSProtectionCode>()))};
     for (const auto &site : state.exceptions.value_or(QList<DNSProtectionException>())) {
         if (rules.exceptions.size() < maxExceptions && (site.ads || site.trackers) && isSafeDomain(site.domain))
             rules.exceptions.append({site.domain, site.ads, site.trackers});

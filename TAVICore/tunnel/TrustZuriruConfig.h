@@ -55,7 +55,7 @@ struct TrustZuriruConfig {
     static std::optional<TrustZuriruConfig> parse(const QString &uri);
     /// Nothing without a server name or an address.
     static std::optional<TrustZuriruConfig> parse(const QJsonObject &json);
-    /// The document for the engine.
+    /// The document for the engine: TomlWriter.cpp
     QString tomlString() const;
 
     /// The level that the service wishes.

@@ -31,7 +31,7 @@ void noteAssignmentMissing(const ClientPolicy::Log &log)
     const double latch = ClientPolicy::value("cheapEndpointMissingLatchSec");
     defaults.set(latchKey, Clock::shared().now() + latch);
     defaults.remove(streakKey);
-    log(formatted("askAssignment: /vpn/assignment missing %dx in a row — falling back to /vpn/config for %dmin; "
+    log(formatted(u"askAssignment: /vpn/assignment missing %dx in a row — falling back to /vpn/config for %dmin; "
                   "streak reset",
                   streak, int(latch / 60)));
 }
@@ -40,7 +40,7 @@ void takeIn(const QJsonObject &reply, const QString &applied, const ClientPolicy
 {
     AppGroup::defaults().remove(streakKey);
     if (const int count = ClientPolicy::absorb(reply["policy"].toObject()); count > 0)
-        log(formatted("AssignmentPoller: absorbed %d policy value(s) from /vpn/assignment", count));
+        log(formatted(u"AssignmentPoller: absorbed %d policy value(s) from /vpn/assignment", count));
     // Only hosts have dots in their names.
     if (const auto group = reply["appliedGroup"].toString(); applied.contains('.') && !group.isEmpty()) {
         HostGroupMap::merge({{applied, group}});

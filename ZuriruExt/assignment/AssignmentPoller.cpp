@@ -38,7 +38,7 @@ void AssignmentPoller::schedule(bool firstPoll)
         timer_ = Clock::shared().every(interval, [this] { tick(); });
         tick();
     });
-    log(formatted("started (first in %ds, then every ~%ds)", int(delay.count()), int(interval.count())));
+    log(formatted(u"started (first in %ds, then every ~%ds)", int(delay.count()), int(interval.count())));
 }
 
 void AssignmentPoller::checkPeriod()
@@ -46,7 +46,7 @@ void AssignmentPoller::checkPeriod()
     const auto period = currentPollPeriod();
     if (std::chrono::abs(period - period_) <= 1s)
         return;
-    log(formatted("period changed %ds → %ds", int(period_.count()), int(period.count())));
+    log(formatted(u"period changed %ds → %ds", int(period_.count()), int(period.count())));
     schedule(false);
 }
 
@@ -144,9 +144,10 @@ void AssignmentPoller::applyAssignedConfig(const QString &config, const QString 
     if (reconnect != "now")
         return log("assignment stored, will be applied at the next tunnel start (reconnect=next)");
     if (const auto armed = OnDemandArmed::stored(); armed != true) {
-        return log(formatted("reconnect=now REFUSED — on-demand is %s; treating it as reconnect=next so the assignment "
-                             "applies at the next start instead of stranding the tunnel",
-                             armed ? "disarmed" : "unknown"));
+        return log(
+            formatted(u"reconnect=now REFUSED — on-demand is %s; treating it as reconnect=next so the assignment "
+                      "applies at the next start instead of stranding the tunnel",
+                      armed ? "disarmed" : "unknown"));
     }
     if (!ClientPolicy::takeServerReconnect(hooks_.log))
         return log("hourly budget spent — assignment stored, it will apply at the next tunnel start");

@@ -25,8 +25,10 @@ void recordAppliedNode(const QString &config, const std::optional<PendingAssignm
             + ", but this raise did not apply a server assignment — no move event (cause " + cause + ")");
     }
     if (!assignment || reason == "direct_return") {
-        queueClientEvent(
-            {.key = "node_changed_local", .reason = reason, .detail = host, .context = {{"from", before}, {"to", host}}});
+        queueClientEvent({.key = "node_changed_local",
+                          .reason = reason,
+                          .detail = host,
+                          .context = {{"from", before}, {"to", host}}});
     } else {
         const auto *key = reason == "evacuation" ? "replacement_applied" : "server_change_applied";
         queueClientEvent({.key = key, .reason = reason, .result = "moved", .detail = host});

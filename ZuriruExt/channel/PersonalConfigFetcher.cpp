@@ -25,7 +25,7 @@ Task<> PersonalConfigFetcher::fetch(ZuriruRequests service)
     const auto url = co_await askSubscriptionUrl(service);
     if (!url) {
         const auto ip = ZuriruTransport::directIP();
-        co_return log(formatted("hop 1 gave no subscription url after %d attempts (ip=%@)",
+        co_return log(formatted(u"hop 1 gave no subscription url after %d attempts (ip=%@)",
                                 ClientPolicy::count("personalConfigHopAttempts"), ip.isEmpty() ? "dns" : ip));
     }
     const auto list = co_await service.fetchList(*url);
@@ -47,7 +47,7 @@ Task<std::optional<QString>> PersonalConfigFetcher::askSubscriptionUrl(ZuriruReq
             co_return subscriptionUrlOf(tryDecode<QJsonObject>(response->body).value_or(QJsonObject()));
         if (attempt >= ClientPolicy::count("personalConfigHopAttempts"))
             co_return std::nullopt;
-        log(formatted("hop 1 attempt %d failed — retrying", attempt));
+        log(formatted(u"hop 1 attempt %d failed — retrying", attempt));
         co_await sleep(0.4s);
     }
 }
