@@ -13,7 +13,7 @@
 #include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVICore/hosts/SignedAPIHosts.h"
 #include "TAVICore/language/LocalizationManager.h"
-#include "TAVIONE/shell/Installation.h"
+#include "TAVICore/tunnel/AppGroupHygiene.h"
 #include "TAVIONE/shell/MacQuitCoordinator.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 #include "TAVIONE/shell/MenuBarIcon.h"
@@ -46,7 +46,7 @@ int main(int argc, char **argv)
 
     const World world;
     Logger::setSubsystem(Program::shared().identifier);
-    tidyAppGroup();
+    AppGroupHygiene::sweep();
     Desktop::shared().ownSchemes = {BrandConfig::current().urlScheme, BrandConfig::current().urlSchemeApp};
     LocalizationManager::shared();
     prepareAccount();

@@ -96,6 +96,13 @@ void Defaults::remove(const QString &key)
         known_.insert(key, {});
 }
 
+void Defaults::removeAll(const QStringList &keys)
+{
+    const Step step(*this);
+    for (const auto &key : keys)
+        remove(key);
+}
+
 QVariant Defaults::read(const QString &key) const
 {
     if (depth_ == 0)

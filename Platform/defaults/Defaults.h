@@ -35,7 +35,14 @@ public:
     template <Storable T> T get(const QString &key, T otherwise) const { return get<T>(key).value_or(otherwise); }
 
     void set(const QString &key, const QVariant &value);
+    /// Nothing removes it.
+    template <Storable T> void set(const QString &key, const std::optional<T> &value)
+    {
+        set(key, value ? QVariant::fromValue(*value) : QVariant());
+    }
     void remove(const QString &key);
+    /// In one step.
+    void removeAll(const QStringList &keys);
 
     /// Puts what `change` makes of the value in its place; nothing removes it. No other process writes
     /// in between:
@@ -43,12 +50,7 @@ public:
     ///     suite.update<int>("asks", [](std::optional<int> asks) { return asks.value_or(0) + 1; });
     template <Storable T, class F> void update(const QString &key, F change)
     {
-        transaction([&] {
-            if (const std::optional<T> value = change(get<T>(key)))
-                set(key, QVariant::fromValue(*value));
-            else
-                remove(key);
-        });
+        transaction([&] { set(key, std::optional<T>(change(get<T>(key)))); });
     }
 
     /// Makes one step of all that `work` reads and writes here. Other processes wait for its end to write.

@@ -3,6 +3,8 @@
 #include "Platform/http/Headers.h"
 #include "Platform/time/Clock.h"
 
+enum class Route;
+
 /// What caches on the way may answer. We keep none of our own, so that Protocol and IgnoreLocal differ
 /// only for the reader.
 enum class CachePolicy { Protocol, IgnoreLocal, IgnoreAll };
@@ -19,8 +21,9 @@ struct Request {
     std::optional<QByteArray> body;
     /// How long the server may keep silent.
     Seconds timeLimit = 60s;
-    /// In place of the session's.
+    /// Both in place of the session's.
     std::optional<CachePolicy> cachePolicy;
+    std::optional<Route> route;
     /// A literal address to dial; the name for TLS and "Host" still comes from the URL.
     QString address;
 };

@@ -104,7 +104,7 @@ struct Session::Transfers {
         const auto &options = self->options;
         for (int redirects = 0; redirects <= 20; ++redirects) {
             const auto limit = std::min(options.idleLimit, request.timeLimit);
-            const auto way = co_await withTimeout(limit, findWay(request, options.route));
+            const auto way = co_await withTimeout(limit, findWay(request, request.route.value_or(options.route)));
             const Exchange exchange(self->loopForNow(), options, request, way);
             const auto response = co_await exchange.answer();
             const auto next = exchange.redirect();

@@ -3,6 +3,7 @@
 #include "TAVICore/api/Requests.h"
 #include "TAVICore/brand/BrandInfo.h"
 #include "TAVICore/log/AppLogger.h"
+#include "TAVICore/tunnel/ConfigLink.h"
 
 #include <QTextBoundaryFinder>
 
@@ -80,7 +81,7 @@ Task<SubscriptionConfigs> api::fetchSubscriptionConfigsWithName(QString url)
 
     SubscriptionConfigs subscription;
     for (const auto &line : list.split('\n')) {
-        if (const auto config = line.trimmed(); config.startsWith("trusttunnel://") || config.startsWith("tt://"))
+        if (const auto config = line.trimmed(); isConfigLink(config))
             subscription.configs << config;
     }
     subscription.name = nameOf(response.headers, subscription.configs);

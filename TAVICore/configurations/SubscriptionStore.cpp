@@ -7,11 +7,11 @@
 #include "Platform/values/Messages.h"
 #include "Platform/world/World.h"
 #include "TAVICore/api/APIError.h"
-#include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/configurations/SubscriptionAPI.h"
 #include "TAVICore/connection/VPNConfigAPI.h"
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/log/AppLogger.h"
+#include "TAVICore/tunnel/ConfigLink.h"
 
 static constexpr auto subscriptionsKey = "storedSubscriptions";
 static constexpr auto thirdPartyKey = "thirdPartyConfigs";
@@ -23,11 +23,6 @@ namespace {
 QString personalConfigMarker()
 {
     return Files::shared().library() + "/tavi-personal-config.marker";
-}
-
-bool isPersonalConfig(const QString &config)
-{
-    return (config.startsWith("trusttunnel://") || config.startsWith("tt://")) && !isServiceAccountConfig(config);
 }
 
 /// Whether an address leads to configurations, and isn't one itself.

@@ -119,7 +119,7 @@ Task<Response> APIHosts::data(Request request, Session *session)
     if (isIdempotent(request.method))
         co_return co_await race(request, winner.value_or(Endpoint{currentOrder().first()}), session);
 
-    const auto first = winner ? winner : co_await findLive();
+    const auto first = winner ? winner : co_await findLive(raceCeiling, request.route);
     if (!first)
         throw URLError(co_await isCancelled() ? URLError::Cancelled : URLError::TimedOut);
     std::exception_ptr failure;
@@ -131,7 +131,8 @@ Task<Response> APIHosts::data(Request request, Session *session)
     if (co_await isCancelled())
         std::rethrow_exception(failure);
     penalize(first->host);
-    const auto second = shouldTryNextHost(failure, request.method) ? co_await findLive() : std::nullopt;
+    const auto second =
+        shouldTryNextHost(failure, request.method) ? co_await findLive(raceCeiling, request.route) : std::nullopt;
     if (!second || second == first)
         std::rethrow_exception(failure);
     co_return co_await send(request, *second, session);
@@ -164,7 +165,7 @@ Task<Response> APIHosts::race(Request request, Endpoint preferred, Session *sess
     });
     attempts.start([&]() -> Task<> {
         co_await sleep(hedgeDelay);
-        const auto other = co_await findLive();
+        const auto other = co_await findLive(raceCeiling, request.route);
         if (!other || other == preferred)
             co_return gaveUp(other ? nullptr : std::make_exception_ptr(URLError(URLError::TimedOut)));
         try {
@@ -200,7 +201,7 @@ Task<Response> APIHosts::send(Request request, Endpoint endpoint, Session *sessi
     std::rethrow_exception(failure);
 }
 
-Task<std::optional<APIHosts::Endpoint>> APIHosts::findLive(Seconds ceiling)
+Task<std::optional<APIHosts::Endpoint>> APIHosts::findLive(Seconds ceiling, std::optional<Route> by)
 {
     const auto candidates = this->candidates();
     RaceReport report{.tried = candidates.size()};
@@ -215,7 +216,7 @@ Task<std::optional<APIHosts::Endpoint>> APIHosts::findLive(Seconds ceiling)
     TaskOwner probes;
     for (const auto &candidate : candidates) {
         probes.start([&, candidate]() -> Task<> {
-            const auto outcome = co_await probe(candidate, &session, ceiling);
+            const auto outcome = co_await probe(candidate, &session, ceiling, by);
             if (outcome == "ok" && !report.winner) {
                 report.winner = candidate;
                 over.finish();
@@ -255,9 +256,9 @@ QList<APIHosts::Endpoint> APIHosts::candidates() const
 }
 
 /// Any answer will do. The probe tells nothing of who asks.
-Task<QString> APIHosts::probe(Endpoint endpoint, Session *session, Seconds ceiling) const
+Task<QString> APIHosts::probe(Endpoint endpoint, Session *session, Seconds ceiling, std::optional<Route> by) const
 {
-    Request request{.url = BrandInfo::apiBaseURL() + "/subscription/plans", .timeLimit = ceiling};
+    Request request{.url = BrandInfo::apiBaseURL() + "/subscription/plans", .timeLimit = ceiling, .route = by};
     request = APIHosts::request(request, endpoint.host);
     try {
         if (endpoint.ip.isEmpty()) {

@@ -38,7 +38,7 @@ public:
     /// session must outlive the call. Throws URLError.
     Task<Response> data(Request request, Session *session);
     /// The endpoint that answers first, or nothing.
-    Task<std::optional<Endpoint>> findLive(Seconds ceiling = raceCeiling);
+    Task<std::optional<Endpoint>> findLive(Seconds ceiling = raceCeiling, std::optional<Route> by = {});
 
     /// The service's host names, in the order in which they are tried: those of the signed list that we know
     /// or that it pins, then those that the brand names.
@@ -87,7 +87,7 @@ public:
 private:
     Task<Response> race(Request request, Endpoint preferred, Session *session);
     Task<Response> send(Request request, Endpoint endpoint, Session *session);
-    Task<QString> probe(Endpoint endpoint, Session *session, Seconds ceiling) const;
+    Task<QString> probe(Endpoint endpoint, Session *session, Seconds ceiling, std::optional<Route> by) const;
     QList<Endpoint> candidates() const;
 
     void reportResult(const Endpoint &endpoint, const QString &outcome);

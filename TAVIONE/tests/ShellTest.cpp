@@ -4,11 +4,11 @@
 #include "Platform/testing/TestWorld.h"
 #include "Platform/texts/Texts.h"
 #include "TAVICore/brand/AppGroup.h"
+#include "TAVICore/tunnel/AppGroupHygiene.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/WaitForTaskWithDeadline.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/DeliverWithRetry.h"
-#include "TAVIONE/shell/Installation.h"
 #include "TAVIONE/shell/MacQuitCoordinator.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 #include "TAVIONE/shell/MenuBarIcon.h"
@@ -254,7 +254,7 @@ TEST(Installation, ClosesTheSharedFolderToOthers)
     const auto modeOf = [&](const QString &name) {
         return QFile::permissions(path(name)) & ~(QFile::ReadUser | QFile::WriteUser | QFile::ExeUser);
     };
-    tidyAppGroup();
+    AppGroupHygiene::sweep();
     EXPECT_EQ(modeOf("vpn_config.json"), ownerOnly);
     EXPECT_EQ(modeOf("safari/ads.json"), open);
     EXPECT_EQ(modeOf("."), ownerOnly | QFile::ExeOwner);

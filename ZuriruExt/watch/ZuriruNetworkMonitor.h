@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Platform/network/Network.h"
+#include "Platform/time/Clock.h"
+
+/// Follows the device's network while a tunnel runs, and has the tunnel shown as reconnecting while the network is
+/// lost or changes its kind.
+class ZuriruNetworkMonitor {
+public:
+    struct Hooks {
+        std::function<void(bool)> setReasserting;
+        std::function<void(bool)> setDeviceHasNetwork;
+    };
+
+    explicit ZuriruNetworkMonitor(Hooks hooks) : hooks_(std::move(hooks)) {}
+
+    /// Begins with the path of the moment, and compares it with the last one seen before a stop.
+    void start();
+    void stop() { path_.stop(); }
+
+private:
+    void follow(const NetworkPath &path);
+    void setReasserting(bool isReasserting);
+
+    Hooks hooks_;
+    std::optional<NetworkInterface::Type> lastInterfaceType_;
+    bool isReasserting_ = false;
+    Timer delayedClear_;
+    Observation path_;
+};
