@@ -55,10 +55,10 @@ public:
     void trackConnectFailure(const QString &reason, const QString &errorCode);
 
 private:
-    struct FailedAttempt;
-
-    Task<> enrich(FailedAttempt attempt);
-    void reportFailedConnectOutcome(FailedAttempt attempt);
+    void addEntryFacts(QJsonObject &facts) const;
+    QString systemError() const;
+    void reportAfterRelayProbe(const QString &relay, QJsonObject facts, Result result);
+    void reportFailedConnectOutcome(const QJsonObject &facts, const Result &result);
     void sendVpnFailureReport(const QString &type, const std::optional<QString> &reason, const QString &errorCode);
 
     VPNManager &manager_;

@@ -17,22 +17,25 @@ public:
     bool isAutoReconnectInProgress() const { return isInProgress_; }
     int reconnectAttempts() const { return attempts_; }
 
-    /// Call it with the status set to disconnected: for a drop, and for the end of each attempt's tunnel.
+    /// Call it with the status set to disconnected. While a recovery is under way, that carries on.
     void handleUnexpectedDisconnect();
-    /// Recovers anew when a tunnel that should be up is down. Whether it does.
-    bool resume();
+    /// Recovers anew when a tunnel that should be up is down.
+    void resume(const char *logText);
     /// Ends the recovery and forgets that there was a tunnel: for a press, a disconnect, a tunnel that came up.
     void reset();
     /// No node answers on a live network: gives up.
     void stopRecoveryWhenBlocked();
 
 private:
-    void continueUnexpectedDisconnect(bool wasServiceAccount);
+    void continueUnexpectedDisconnect();
     void handleDisplacedByOtherVPN();
     void takeNextStep();
-    Task<> diagnose();
+    void run(Task<bool> step);
+    void waitForNetwork(const char *logText);
+    Task<bool> diagnose();
     void moveTo(const VPNEndpoint &endpoint);
-    Task<> attempt();
+    Task<bool> attempt();
+    Task<bool> connect();
     bool isRaisedOnDemand();
     Task<> askReplacementOncePerBurst();
     void giveUp(const QString &seriesReason, const QString &shownReason);
@@ -43,6 +46,8 @@ private:
     int attempts_ = 0;
     bool hasDiagnosed_ = false;
     bool didAskReplacement_ = false;
+    /// The tunnel that was reported as fallen is still up: it carries nothing, and only a new one helps.
+    bool isTunnelSilent_ = false;
     Task<> reconnectTask_;
     TaskOwner tasks_;
 };

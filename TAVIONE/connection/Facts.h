@@ -8,3 +8,9 @@
 void fillGaps(QJsonObject &facts, const QJsonObject &more);
 /// Adds facts, in place of those of the same names.
 void overlay(QJsonObject &facts, const QJsonObject &more);
+
+/// Rounded to one decimal.
+inline double toTenths(double value)
+{
+    return std::round(value * 10) / 10;
+}

@@ -39,7 +39,7 @@ public:
     bool connectIsNetworkRetry = false;
 
 private:
-    Task<Seconds> waitForNetwork(std::function<bool()> isOver);
+    Task<Seconds> waitForNetwork(int generation);
     Task<> proveNetwork();
     Task<> askForProof();
     Task<> retryWhenBack();

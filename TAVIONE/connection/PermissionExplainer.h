@@ -1,7 +1,7 @@
 #pragma once
 
+#include "Platform/tasks/Promise.h"
 #include "Platform/tasks/TaskOwner.h"
-#include "Platform/values/Published.h"
 
 /// The system's question for the VPN permission never comes out of the blue: the application explains it first.
 class PermissionExplainer {
@@ -15,16 +15,16 @@ public:
     void install(Hook hook);
 
     /// No explanation is needed: there is a profile, or the explanation itself is asking for one.
-    Published<bool> explainerAccepted;
+    bool explainerAccepted = false;
 
     /// Whether the system may ask now.
     Task<bool> awaitExplainer();
 
 private:
-    Task<bool> waitForHook();
+    Task<bool> isNeedless();
 
     Hook hook_;
-    Published<bool> hasHook_;
+    Promise<> installed_;
     Task<> explaining_;
     TaskOwner tasks_;
 };

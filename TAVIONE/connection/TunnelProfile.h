@@ -58,19 +58,25 @@ public:
 
 private:
     Task<> loadAtLaunch();
-    Task<> rename(VPNProfile profile, QString trigger);
+    void takeOverTunnel();
+    Task<std::optional<VPNError>> rename(VPNProfile profile, QString trigger);
     void adopt(const VPNProfile &profile);
-    Task<> create();
+    Task<bool> adoptExisting();
+    Task<std::optional<VPNError>> create();
     void creationFailed(const VPNError &error);
-    Task<> arm();
-    Task<> rearm();
+    void permissionRefused(const VPNError &error);
+    TaskOwner::Started<void> inTurn(Task<> change);
+    Task<> arm(bool onlyConnected);
     Task<> disarm(bool force);
     bool honorExtensionDisarmRequest();
 
     VPNManager &manager_;
     std::optional<VPNProfile> profile_;
     Promise<> ready_;
-    int askings_ = 0;
+    /// How many wait for the explanation.
+    int explanations_ = 0;
+    Task<std::optional<VPNError>> creation_;
+    Task<> lastChange_;
     Observation status_;
     TaskOwner tasks_;
 };

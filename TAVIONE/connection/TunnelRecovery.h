@@ -34,6 +34,14 @@ public:
     /// Watches the running attempt, so that it doesn't hang for ever.
     void handleConnectStuck();
 
+    // For its members.
+    /// Whether what was begun under this generation may go on. Ends the burst when the widget has switched off.
+    bool isStillWanted(int generation);
+    /// The source of the latest connect, unless that was the service account.
+    std::optional<QString> sourceToRestore() const;
+    /// A connect whose failure is only logged: the status follows it up. Whether the engine took the start.
+    Task<bool> tryConnect(ConnectRequest request);
+
     // What the status tells.
     void attemptBegan(bool fromConnected);
     void attemptEnded() { stuckWatch_.stop(); }
@@ -43,20 +51,21 @@ private:
     struct Failure;
 
     void decideStuck(Seconds waited);
-    Task<> rebuild(int attemptNumber);
+    Task<> rebuild(int generation);
+    bool endsForGood(bool isTunnelsEnd);
     Task<> followUp(Failure failure);
     Task<bool> handleConnectFailure(int generation);
-    Task<bool> retryOnNextEntry(int generation);
-    Task<bool> retryWithFreshConfig(int generation);
+    Task<> retryOnNextEntry(int generation);
+    Task<> retryWithFreshConfig(int generation);
     Task<bool> retryOnReachableNode(int generation);
     Task<bool> connectAgain();
-    bool mayFollowUp(int generation) const;
+    bool mayFollowUp(int generation);
     void burstStalled();
 
     VPNManager &manager_;
     bool isEndingConnectBurst_ = false;
-    /// The connect whose tunnel was up, and is now reconnecting by itself.
-    std::optional<int> reconnectingGeneration_;
+    /// The running attempt is the engine's own, for a tunnel that was up.
+    bool isEngineReconnecting_ = false;
     Timer stuckWatch_;
     Observation networkRestored_;
     TaskOwner tasks_;

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QJsonObject>
+
+class JsonFields;
+
+/// How much memory a tunnel's engine has used, as it may leave it in the app group's folder.
+struct XrayMemoryRecord {
+    QString version;
+    bool running = false;
+    QDateTime started;
+    QDateTime updated;
+    qint64 samples = 0;
+    double footprintMB = 0;
+    double peakFootprintMB = 0;
+    double minAvailableMB = 0;
+
+    void fields(JsonFields &json);
+};
+
+/// For the report of a session that began at `since`, in seconds since 1970. Empty without a record of it.
+QJsonObject memoryRecordFacts(double since);
