@@ -3,6 +3,7 @@
 #include "Platform/defaults/Defaults.h"
 #include "TAVICore/brand/AppGroup.h"
 
+constexpr auto switchedOffKey = "tavi_user_disabled_vpn";
 constexpr auto setterKey = "vpnShouldBeConnectedBy";
 
 std::optional<bool> DesiredState::get()
@@ -22,4 +23,14 @@ void DesiredState::set(bool connected, const QString &by)
 QString DesiredState::setter()
 {
     return AppGroup::defaults().get<QString>(setterKey, "none");
+}
+
+bool DesiredState::isSwitchedOff()
+{
+    return AppGroup::defaults().get(switchedOffKey, false);
+}
+
+void DesiredState::setSwitchedOff(bool off)
+{
+    AppGroup::defaults().set(switchedOffKey, off);
 }

@@ -12,4 +12,8 @@ struct DesiredState {
     static void set(bool connected, const QString &by);
     /// Who said so last; "none" when nobody has.
     static QString setter();
+
+    /// The person has switched the VPN off, in the application or in the widget: nothing automatic connects.
+    static bool isSwitchedOff();
+    static void setSwitchedOff(bool off);
 };

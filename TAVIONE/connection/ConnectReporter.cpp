@@ -231,8 +231,9 @@ void ConnectReporter::reportConnectFailed(const QString &endedAs)
     overlay(facts, {{"reason", *result.reason}, {"attempt", burst.connectAttemptNumber}});
     if (record) {
         overlay(result.fields, {{"errorText", toJson(unlessEmpty(record->text))}});
-        overlay(facts,
-                {{"reasonAgeSec", qint64(Clock::shared().now() - record->at)}, {"frameworkMs", toJson(record->innerMs)}});
+        overlay(
+            facts,
+            {{"reasonAgeSec", qint64(Clock::shared().now() - record->at)}, {"frameworkMs", toJson(record->innerMs)}});
     }
     if (const auto startedAt = std::exchange(burst.attemptStartedAt, {})) {
         result.seconds = Clock::shared().uptime() - *startedAt;

@@ -1,6 +1,7 @@
 #include "TAVIONE/connection/DropRecovery.h"
 
 #include "Platform/tasks/Timing.h"
+#include "Platform/values/Until.h"
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/tunnel/LivenessGiveUp.h"
@@ -193,7 +194,7 @@ Task<bool> DropRecovery::attempt()
         co_await sleep(5s);
     }
     // A tunnel that comes up cancels this step.
-    co_await manager_.status.until([](const VPNStatus &status) { return status.isDown(); });
+    co_await until(manager_.status, &VPNStatus::isDown);
     co_return true;
 }
 

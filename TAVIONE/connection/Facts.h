@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Platform/time/Clock.h"
+
 #include <QJsonObject>
 
 // The context of an event is put together from several sources; these say which of two wins.
@@ -13,4 +15,9 @@ void overlay(QJsonObject &facts, const QJsonObject &more);
 inline double toTenths(double value)
 {
     return std::round(value * 10) / 10;
+}
+
+inline qint64 wholeMs(Seconds duration)
+{
+    return qint64(duration.count() * 1000);
 }

@@ -9,6 +9,7 @@
 #include "TAVIONE/connection/ConnectFlow.h"
 #include "TAVIONE/connection/ConnectReporter.h"
 #include "TAVIONE/connection/EntryChooser.h"
+#include "TAVIONE/connection/Facts.h"
 #include "TAVIONE/connection/TunnelRecovery.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/network/NetworkInfo.h"

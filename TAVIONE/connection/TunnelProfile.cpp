@@ -4,6 +4,7 @@
 #include "Platform/process/Program.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/texts/Texts.h"
+#include "Platform/values/Until.h"
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/log/AppLogger.h"
@@ -492,7 +493,7 @@ void TunnelProfile::restoreDesiredStateAfterFailedSwitch()
 void TunnelProfile::rearmOnDemandAfterFailedMove()
 {
     tasks_.start([this]() -> Task<> {
-        co_await manager_.status.until([](const VPNStatus &status) { return status != VPNStatus::connecting; });
+        co_await until(manager_.status, [](const VPNStatus &status) { return status != VPNStatus::connecting; });
         if (manager_.status.get() != VPNStatus::connected)
             inTurn(arm(false));
     });

@@ -12,6 +12,7 @@
 #include "TAVIONE/connection/ConnectFlow.h"
 #include "TAVIONE/connection/ConnectReporter.h"
 #include "TAVIONE/connection/EntryChooser.h"
+#include "TAVIONE/connection/Facts.h"
 #include "TAVIONE/connection/PersonalConfig.h"
 #include "TAVIONE/connection/ServiceChannel.h"
 #include "TAVIONE/connection/TrafficWatch.h"
@@ -100,7 +101,8 @@ void TunnelRecovery::endBurst()
     if (isEndingConnectBurst_)
         return;
     if (LocationSwitchCoordinator::shared().isSwitching()) {
-        AppLogger::vpn.info("Burst end during a location switch — the switch owns the outcome, only resetting the burst");
+        AppLogger::vpn.info(
+            "Burst end during a location switch — the switch owns the outcome, only resetting the burst");
         stopBurst("location_switch");
         return;
     }

@@ -1,13 +1,384 @@
 #include "TAVIONE/connection/VPNManager.h"
 
+#include "Platform/defaults/Defaults.h"
+#include "Platform/values/Messages.h"
+#include "Platform/values/Until.h"
 #include "Platform/world/World.h"
+#include "TAVICore/account/AccountMessages.h"
+#include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/events/ClientEventQueue.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVICore/network/NetworkMonitor.h"
+#include "TAVICore/tunnel/DesiredState.h"
+#include "TAVICore/tunnel/TrustZuriruConfig.h"
+#include "TAVICore/tunnel/ZuriruEntryRecord.h"
+#include "TAVIONE/connection/ConnectFlow.h"
+#include "TAVIONE/connection/ConnectReporter.h"
+#include "TAVIONE/connection/EntryChooser.h"
+#include "TAVIONE/connection/PersonalConfig.h"
+#include "TAVIONE/connection/ServiceChannel.h"
+#include "TAVIONE/connection/TrafficWatch.h"
+#include "TAVIONE/connection/TrustZuriruService.h"
+#include "TAVIONE/connection/TunnelProfile.h"
+#include "TAVIONE/connection/TunnelRecovery.h"
+#include "TAVIONE/connection/VPNConnectionClock.h"
+#include "TAVIONE/locations/VPNLocationService.h"
+#include "TAVIONE/restricted/RestrictedNetworkDetector.h"
+#include "TAVIONE/shell/AppMessages.h"
+
+static constexpr auto autoReconnectKey = "vpnAutoReconnect";
 
 VPNManager &VPNManager::shared()
 {
     return World::shared<VPNManager>();
 }
 
-void VPNManager::disconnect(bool)
+VPNManager::VPNManager()
+    : servers(loadCachedServers()),
+      autoReconnectEnabled_(Defaults::standard().get(autoReconnectKey, true)),
+      profile_(std::make_unique<TunnelProfile>(*this)),
+      flow_(std::make_unique<ConnectFlow>(*this)),
+      entries_(std::make_unique<EntryChooser>(*this)),
+      config_(std::make_unique<PersonalConfig>(*this)),
+      channel_(std::make_unique<ServiceChannel>(*this)),
+      traffic_(std::make_unique<TrafficWatch>(*this)),
+      recovery_(std::make_unique<TunnelRecovery>(*this)),
+      reporter_(std::make_unique<ConnectReporter>(*this))
 {
-    status = {VPNStatus::disconnected};
+    if (const auto personal = storedPersonalConfig())
+        TrustZuriruConfig::storeEntryDNS(*personal);
+    entries_->node.restoreEntryMemory();
+    profile_->loadVPNProfilesAtLaunch();
+    installObservers();
+}
+
+VPNManager::~VPNManager() = default;
+
+void VPNManager::installObservers()
+{
+    const auto keep = [this](Observation observation) { observations_.push_back(std::move(observation)); };
+    const auto refreshShown = [this](const auto &) {
+        if (effectiveStatus_.get() != displayStatus())
+            effectiveStatus_ = displayStatus();
+    };
+    keep(status.observe(refreshShown));
+    keep(isWalkingEntries.observe(refreshShown));
+    keep(isCheckingTraffic().observe(refreshShown));
+    keep(systemBlipHold.observe(refreshShown));
+
+    constexpr int changes = Published<bool>::SkipRepeats | Published<bool>::SkipFirst;
+    keep(VPNLocationService::shared().selectedGroup().observe([this](const auto &) { restartPreProbe("location"); },
+                                                              changes));
+    keep(NetworkMonitor::shared().connectionType.observe(
+        [this, last = std::optional<NetworkInterface::Type>()](const auto &type) mutable {
+            if (type && std::exchange(last, type).value_or(*type) != *type && profile_->isVPNManagerReady())
+                traffic_->networkTypeChanged(*type);
+        }));
+    keep(observe<AppDidBecomeActive>([this](const auto &) { appDidBecomeActive(); }));
+    keep(observe<AccountIdentitySwitched>([this](const auto &) { accountSwitched(); }));
+    keep(
+        observe<PersonalConfigReceived>([this](const auto &message) { config_->personalConfigReceived(message.uri); }));
+}
+
+// The status.
+
+void VPNManager::setStatus(VPNStatus status)
+{
+    const VPNStatus old = status_;
+    status_ = status;
+    if (status.state != old.state)
+        statusDidChange(status, old);
+}
+
+/// The order matters, and a callee may set the status again before this goes on.
+void VPNManager::statusDidChange(const VPNStatus &now, const VPNStatus &old)
+{
+    ClientEventQueue::shared().track({.event = "vpn_status_changed", .state = now.label()});
+    startSystemBlipHold(now, old);
+    if (now == VPNStatus::connected)
+        reporter_->sessionBegan();
+    else if (now == VPNStatus::disconnected)
+        reporter_->reportZuriruEnded();
+
+    if (status_.get() == VPNStatus::connected) {
+        takeBackFailures();
+    } else {
+        entries_->updates.cancelEntriesUpdate();
+        traffic_->cancelTrafficCheck();
+    }
+    if (now == VPNStatus::disconnected)
+        channel_->tunnelWentDown();
+
+    const bool isHeld = recovery_->hold.isPlannedTeardownHold();
+    if (now != VPNStatus::connecting)
+        recovery_->attemptEnded();
+    else if (!isHeld)
+        recovery_->attemptBegan(old == VPNStatus::connected);
+
+    if (now == VPNStatus::connected)
+        tunnelCameUp();
+    else if (old == VPNStatus::connecting && !isHeld)
+        recovery_->attemptFailed(now.label());
+}
+
+void VPNManager::takeBackFailures()
+{
+    connectGaveUp = false;
+    showConnectFailedSheet = false;
+    showPersonalConfigSheet = false;
+    RestrictedNetworkDetector::shared().restrictedDetected = false;
+    RestrictedNetworkDetector::shared().noInternetDetected = false;
+}
+
+void VPNManager::tunnelCameUp()
+{
+    if (!isSwitchingOff() && DesiredState::get() == true)
+        setSwitchedOff(false);
+    entries_->dropChoiceIfRaisedElsewhere();
+    if (permissionDenied || requiresVPNPermission) {
+        AppLogger::vpn.info("Zuriru is up — clearing the stale 'permission required' state");
+        reportPermissionEvent(true, "connected_seen");
+    }
+    const auto attemptStart = std::exchange(recovery_->burst.attemptStartedAt, {});
+    traffic_->lastTrafficCheckFields = {};
+    const auto check = traffic_->runTrafficCheck(attemptStart);
+    reporter_->reportConnectOutcome(check);
+    if (!check) {
+        reporter_->noteConnectedRoute();
+        recovery_->finishBurst("connected");
+    }
+    traffic_->startMonitoring();
+    entries_->node.endpointOverride.reset();
+    entries_->node.recordAppliedGroup();
+    const auto started = ZuriruEntryRecord::startedEntryId();
+    if (const auto id = started ? started : entries_->lastConnectEntryId())
+        VPNEntries::shared().clearFailed(*id);
+    tasks_.start(entries_->updates.entriesUpdated());
+    traffic_->startFirstByteWatch(attemptStart);
+    reporter_->reportExtensionConnectResult();
+}
+
+VPNStatus VPNManager::displayStatus() const
+{
+    const VPNStatus &now = status_;
+    if (isWalkingEntries || (now == VPNStatus::connected && isCheckingTraffic()))
+        return VPNStatus::connecting;
+    return systemBlipHold && now != VPNStatus::error ? VPNStatus::connected : now;
+}
+
+/// A tunnel that nobody asked to fall is mostly back before the person needs to know.
+void VPNManager::startSystemBlipHold(const VPNStatus &to, const VPNStatus &from)
+{
+    if (to == VPNStatus::connected) {
+        systemBlipHold = false;
+    } else if (from == VPNStatus::connected && !isManualDisconnect && !isSwitchedOff() && !flow_->isConnectInFlight()) {
+        systemBlipHold = true;
+        blipHold_ = Clock::shared().after(3s, [this] { systemBlipHold = false; });
+    }
+    disconnectingWatch_ =
+        to == VPNStatus::disconnecting ? Clock::shared().after(10s, [this] { leaveStuckDisconnecting(); }) : Timer();
+}
+
+void VPNManager::leaveStuckDisconnecting()
+{
+    const auto tunnel = profile_->tunnelStatus();
+    AppLogger::vpn.error("Still disconnecting — taking the profile's own state (%ld)", int(tunnel));
+    if (tunnel == TunnelStatus::connected) {
+        adoptConnected();
+    } else if (isActive(tunnel)) {
+        setStatus(VPNStatus::connecting);
+    } else {
+        TrustZuriruService::shared().stop();
+        VPNConnectionClock::shared().stopConnectionTimer();
+        setStatus(VPNStatus::disconnected);
+    }
+}
+
+void VPNManager::acceptConnected()
+{
+    recovery_->drops.reset();
+    recovery_->drops.wasConnected = true;
+    setStatus(VPNStatus::connected);
+    isManualDisconnect = false;
+    VPNConnectionClock::shared().startConnectionTimer();
+    traffic_->runPingProbe();
+}
+
+void VPNManager::adoptConnected()
+{
+    acceptConnected();
+    channel_->rehydrateServiceChannelState();
+}
+
+Task<bool> VPNManager::waitForStatus(VPNStatus::State state, Seconds limit)
+{
+    if (status.get() == state)
+        co_return true;
+    const auto wait = tasks_.start(until(status, [state](const VPNStatus &now) { return now == state; }));
+    const Timer end = Clock::shared().after(limit, [wait] { wait.cancel(); });
+    co_await wait.ended();
+    co_return wait.result();
+}
+
+// What happens around the connection.
+
+void VPNManager::restartPreProbe(const QString &reason)
+{
+    if (profile_->isVPNManagerReady() && status->isDown())
+        entries_->scout.restartPreProbe(reason);
+}
+
+void VPNManager::appDidBecomeActive()
+{
+    restartPreProbe("foreground");
+    profile_->syncOnDemandWithExtension();
+    reporter_->reportExtensionConnectResult();
+
+    const auto tunnel = profile_->tunnelStatus();
+    AppLogger::vpn.info("App became active — tunnel status: %s, our status: %s", textOf(tunnel), status->displayText());
+    // What we are doing ourselves wins over a tunnel that has not followed yet.
+    if (status.get() == VPNStatus::disconnecting || isSwitchingOff() || flow_->isConnectInFlight()
+        || recovery_->drops.isAutoReconnectInProgress())
+        return;
+    if (!isActive(tunnel))
+        recovery_->drops.resume("App became active, was connected but now disconnected — auto-reconnecting");
+    else if (tunnel != TunnelStatus::connected)
+        setStatus(VPNStatus::connecting);
+    else if (status.get() != VPNStatus::connected)
+        adoptConnected();
+}
+
+void VPNManager::accountSwitched()
+{
+    if (!status->isActive())
+        return;
+    AppLogger::vpn.info("Account identity switched — disconnecting tunnel raised for the previous account");
+    recovery_->stopBurst("account_switched");
+    disconnect(false, "account_switched");
+}
+
+void VPNManager::raisePersonalConfigSheet()
+{
+    showConnectFailedSheet = false;
+    if (status.get() == VPNStatus::connected && profile_->tunnelStatus() == TunnelStatus::connected)
+        AppLogger::vpn.info("raisePersonalConfigSheet — tunnel is up, no sheet");
+    else
+        showPersonalConfigSheet = true;
+}
+
+// The person's wish.
+
+void VPNManager::setDesiredConnected(bool desired, const QString &by)
+{
+    DesiredState::set(desired, "app:" + by.left(60));
+}
+
+bool VPNManager::isSwitchedOff() const
+{
+    return DesiredState::isSwitchedOff();
+}
+
+void VPNManager::setSwitchedOff(bool off)
+{
+    DesiredState::setSwitchedOff(off);
+}
+
+void VPNManager::noteSwitchOff()
+{
+    ++userOffCount_;
+    systemBlipHold = false;
+    setSwitchedOff(true);
+    userTeardownUntil_ = Clock::shared().uptime() + 5s;
+}
+
+bool VPNManager::isSwitchingOff() const
+{
+    return isManualDisconnect && Clock::shared().uptime() < userTeardownUntil_;
+}
+
+void VPNManager::noteSwitchOn(const QString &by)
+{
+    isManualDisconnect = false;
+    userTeardownUntil_ = 0s;
+    setDesiredConnected(true, by);
+    setSwitchedOff(false);
+}
+
+void VPNManager::standDownVPN(const QString &reason)
+{
+    setDesiredConnected(false, "standDownVPN(reason:)");
+    profile_->disableOnDemand(false);
+    AppLogger::vpn.info("standDownVPN(%s): the wish is off, and on-demand disarmed", reason);
+}
+
+void VPNManager::setAutoReconnectEnabled(bool enabled)
+{
+    autoReconnectEnabled_ = enabled;
+    Defaults::standard().set(autoReconnectKey, enabled);
+    if (!enabled)
+        recovery_->network.cancelNetworkRetry();
+}
+
+// What the rooms answer.
+
+const Published<bool> &VPNManager::isCheckingTraffic() const
+{
+    return traffic_->isCheckingTraffic;
+}
+
+const Published<int> &VPNManager::currentPingMs() const
+{
+    return traffic_->currentPingMs;
+}
+
+bool VPNManager::isOnServiceChannel() const
+{
+    return channel_->isOnServiceChannel();
+}
+
+bool VPNManager::isZuriruActive() const
+{
+    const auto tunnel = profile_->tunnelStatus();
+    return profile_->current() ? tunnel == TunnelStatus::connecting || tunnel == TunnelStatus::connected
+                               : status->isActive();
+}
+
+Task<bool> VPNManager::connect(ConnectRequest request)
+{
+    return flow_->connect(std::move(request));
+}
+
+void VPNManager::disconnect(bool userInitiated, const std::optional<QString> &cutWhy, std::source_location caller)
+{
+    flow_->disconnect(userInitiated, cutWhy, caller);
+}
+
+Task<> VPNManager::waitForVPNManagerReady()
+{
+    return profile_->waitForVPNManagerReady();
+}
+
+Task<bool> VPNManager::ensureVPNConfiguration()
+{
+    return profile_->ensureVPNConfiguration();
+}
+
+Task<bool> VPNManager::createVPNConfiguration()
+{
+    return profile_->createVPNConfiguration();
+}
+
+PermissionExplainer &VPNManager::explainer() const
+{
+    return profile_->explainer;
+}
+
+void VPNManager::reportPermissionEvent(bool granted, const QString &step, const std::optional<QString> &detail)
+{
+    profile_->reportPermissionEvent(granted, step, detail);
+}
+
+Task<> VPNManager::reportPermissionPoll()
+{
+    return profile_->reportPermissionPoll();
 }

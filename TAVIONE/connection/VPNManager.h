@@ -130,11 +130,15 @@ public:
     void raisePersonalConfigSheet();
 
 private:
-    void statusDidChange(const VPNStatus &old);
+    void installObservers();
+    void statusDidChange(const VPNStatus &now, const VPNStatus &old);
+    void takeBackFailures();
     void startSystemBlipHold(const VPNStatus &to, const VPNStatus &from);
     void leaveStuckDisconnecting();
     void tunnelCameUp();
+    void restartPreProbe(const QString &reason);
     void appDidBecomeActive();
+    void accountSwitched();
 
     Published<VPNStatus> status_;
     Published<VPNStatus> effectiveStatus_;

@@ -11,7 +11,7 @@ static std::optional<XrayMemoryRecord> recordOf(const QString &mode, const QDate
 {
     const auto path = AppGroup::file(mode + "_mem.json");
     const auto text = path ? Files::read(*path) : std::nullopt;
-    const auto record = text ? tryDecode<XrayMemoryRecord>(*text, JsonDates::ISO8601) : std::nullopt;
+    const auto record = text ? tryDecode<XrayMemoryRecord>(*text, JsonDates::UtcText) : std::nullopt;
     const bool applies = record && record->samples > 0 && record->peakFootprintMB > 0 && record->updated >= since
         && record->started >= since.addSecs(-120);
     return applies ? record : std::nullopt;
