@@ -2,6 +2,7 @@
 
 #include "Platform/tasks/Task.h"
 #include "Platform/time/Clock.h"
+#include "Platform/vpn/TunnelValues.h"
 
 #include <QJsonObject>
 
@@ -27,4 +28,4 @@ struct TrafficCheck {
 /// Asks the service whether it is alive and watches the tunnel's inbound bytes, until either proves traffic or the
 /// time is up. Cancelled, it ends at once as failed.
 Task<TrafficCheck> awaitTrafficCheck(Seconds limit, qint64 minBytes,
-                                     std::function<std::optional<qint64>()> receivedBytes);
+                                     std::function<Task<std::optional<TunnelTraffic>>()> traffic);

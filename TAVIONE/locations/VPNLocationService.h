@@ -48,6 +48,8 @@ public:
     /// Loads now and then, until it is cancelled or the service wants a sign-in.
     Task<> pollWhileScreenShown();
     std::optional<QDateTime> cacheDate() const;
+    /// How long a list counts as fresh.
+    static Seconds staleAfter();
     bool isListStale() const;
     /// Whether the service has named another version of the list than ours.
     bool isLocationCacheOutdated() const;
@@ -92,6 +94,8 @@ public:
     Group rollbackAfterFailedSwitch();
     Task<> restoreServerSelection(Group group);
     void dropExplicitSelection();
+    /// Forgets the node that the service had assigned for the next start.
+    static void dropPendingAssignment(const QString &reason);
 
     /// A configuration's reply names another location than before.
     void handleLocationChanged(const VPNLocationChanged &change);
@@ -103,7 +107,7 @@ Q_SIGNALS:
 private:
     Task<> load(Seconds timeout);
     void apply(const VPNLocationsResponse &response);
-    QHash<QString, QString> entriesHostGroupMap() const;
+    QMap<QString, QString> entriesHostGroupMap() const;
     void publishHostGroupMap() const;
     void publishLocationLabels() const;
     std::optional<VPNLocation> runningLocation() const;
@@ -117,16 +121,20 @@ private:
     void choose(const Choice &choice);
     void commitPick(const Group &group);
     void revertSelection(const QString &reason);
+    bool isUsable(const QString &group) const;
     void sanitizeSelection();
+    Task<> moveTunnel();
+    std::optional<qint64> firstServerId(const Group &group) const;
     Task<VPNLocationSelectResponse> tellService(Group group) const;
+    Task<> reloadAfterPick();
 
     QList<VPNLocation> locations_;
     Group defaultGroup_;
     const char *errorKey_ = nullptr;
     int runningLoads_ = 0;
     bool lastLoadUnauthorized_ = false;
-    Task<> inFlightLoad_;
-    mutable std::optional<std::pair<Seconds, QHash<QString, QString>>> entriesHosts_;
+    std::optional<Task<>> inFlightLoad_;
+    mutable std::optional<std::pair<Seconds, QMap<QString, QString>>> entriesHosts_;
 
     Published<Group> selectedGroup_;
     std::optional<double> lastExplicitPickAt_;
