@@ -5,6 +5,7 @@
 
 #include <QJsonObject>
 
+class ChannelDeadline;
 class ChannelInsurance;
 class VPNManager;
 
@@ -18,7 +19,7 @@ public:
     /// The tunnel that starts or runs is the service account's, as far as this process knows.
     bool isOnBundledServiceAccount() const { return isOnBundledServiceAccount_; }
     /// What all processes see says so: "bundleCredActive", or the configuration in "vpn_config.json".
-    bool isMarked() const;
+    static bool isMarked();
     bool isOnServiceChannel() const { return isOnBundledServiceAccount_ || isMarked(); }
 
     /// For every configuration that is about to be started.
@@ -26,7 +27,7 @@ public:
     /// For a tunnel that was found running.
     void rehydrateServiceChannelState();
     /// Sends the service's requests to its literal address, until the marks are cleared.
-    void useDirectAddress();
+    static void useDirectAddress();
     /// After the start of a channel that was raised because the person's configuration was lost: fetches that, or
     /// lowers the channel and asks the person. Returns at once.
     void recoverLostConfig();
@@ -51,8 +52,29 @@ public:
     /// The service asks for a reset. Answers "already_had_config", "installed" or "fetch_failed".
     Task<QString> forceRecoverConfig();
 
+    // For its deadline and its insurance.
+    /// The stored configuration, or else one made of the stored entries.
+    std::optional<QString> personalConfig() const;
+    /// For a tunnel that is up, and that only the marks give away.
+    void assumeOnChannel() { isOnBundledServiceAccount_ = true; }
+    void reportStillActive() const;
+
 private:
+    void beginRun(const QString &generationTag, bool configLost);
+    QJsonObject withSessionId(QJsonObject context) const;
+    QJsonObject runContext() const;
+    QJsonObject closeContext() const;
+    Task<bool> switchToClose();
+    Task<> refreshEntriesOnServiceChannel(QString reason);
+    Task<> fetchLostConfig(int generation);
+
     VPNManager &manager_;
     bool isOnBundledServiceAccount_ = false;
+    bool isClosing_ = false;
+    QString bundleSessionSid_;
+    /// In uptime.
+    std::optional<Seconds> bundleSessionStartedAt_;
+    const std::unique_ptr<ChannelDeadline> deadline_;
+    const std::unique_ptr<ChannelInsurance> insurance_;
     TaskOwner tasks_;
 };

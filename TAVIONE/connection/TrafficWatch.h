@@ -10,12 +10,6 @@ class HealthCheck;
 class PingProbe;
 class VPNManager;
 
-/// The bytes that have gone through the running tunnel.
-struct ZuriruInterfaceSample {
-    qint64 receivedBytes = 0;
-    qint64 sentBytes = 0;
-};
-
 /// Finds out whether a raised tunnel carries traffic, and leaves it if not: right after the connect, after a change
 /// of the network, and for as long as it stands.
 class TrafficWatch {
@@ -30,11 +24,11 @@ public:
     /// The latest handshake through the tunnel; -1 when there is none, or it failed.
     Published<int> currentPingMs{-1};
 
-    // `since` is the start of the attempt on the clock of uptime; a tunnel that others raised has none.
+    // `since` is the start of the attempt in seconds since 1970; a tunnel that others raised has none.
     /// Checks a tunnel that has come up on a step of the entries walk, and then settles the burst or moves on. For
     /// any other tunnel it starts nothing.
-    std::optional<Task<TrafficCheck>> runTrafficCheck(std::optional<Seconds> since);
-    void startFirstByteWatch(std::optional<Seconds> since);
+    std::optional<Task<TrafficCheck>> runTrafficCheck(std::optional<double> since);
+    void startFirstByteWatch(std::optional<double> since);
     /// For a status other than connected.
     void cancelTrafficCheck();
     void cancelFirstByteWatch();
@@ -50,25 +44,28 @@ public:
     /// The device is on another kind of network.
     void networkTypeChanged(NetworkInterface::Type type);
 
-    /// Nothing while no tunnel is up.
-    std::optional<ZuriruInterfaceSample> findZuriruInterface() const;
     /// Whether the first bytes were missed and none have come since.
-    bool carriesNothing() const;
+    Task<bool> carriesNothing();
 
     // For the watches that it owns.
+    /// Nothing when the counts can't be had.
+    Task<std::optional<TunnelTraffic>> tunnelTraffic();
     /// Whether the tunnel runs on an entry of the stored block.
     bool usesEntriesBlock() const;
     /// Nothing when no check applies, another one runs, or the tunnel changed meanwhile.
     Task<std::optional<TrafficCheck>> checkTrafficThroughZuriru(QString reason);
-    Task<> moveToNextEntry(QString reason, TrafficCheck check);
+    /// False when the tunnel runs on no entry.
+    Task<bool> moveToNextEntry(QString reason, TrafficCheck check);
     /// Ends when no check after a connect runs.
     Task<> trafficCheckEnded();
+    /// Whether the tunnel of that generation is still up, and still wanted.
+    bool isStillUp(int generation) const;
     DeadLocationCheck &deadLocation() { return *deadLocation_; }
 
 private:
     Task<TrafficCheck> raceTrafficCheck(Seconds limit);
-    Task<TrafficCheck> checkAfterConnect(QString net, std::optional<Seconds> since);
-    Task<> leaveSilentEntry(TrafficCheck check);
+    Task<TrafficCheck> checkAfterConnect(std::optional<double> since);
+    Task<> leaveSilentEntry(TrafficCheck check, int generation);
     Task<> checkAfterNetworkChange();
 
     VPNManager &manager_;

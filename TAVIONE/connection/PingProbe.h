@@ -1,0 +1,23 @@
+#pragma once
+
+#include "Platform/tasks/TaskOwner.h"
+
+class VPNManager;
+
+/// Times a handshake through the tunnel every ten seconds, for the screens. Five failures in a row on a device that
+/// has a network count as a drop.
+class PingProbe {
+public:
+    explicit PingProbe(VPNManager &manager) : manager_(manager) {}
+
+    /// Begins anew, and ends by itself with the tunnel.
+    void run();
+    void stop();
+
+private:
+    Task<> probe();
+    void giveUpTunnel();
+
+    VPNManager &manager_;
+    TaskOwner tasks_;
+};
