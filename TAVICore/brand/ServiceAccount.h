@@ -1,12 +1,23 @@
 #pragma once
 
+struct VPNEndpoint;
+
 /// The service's own account, on which the service channel runs where the service is blocked. It belongs to
-/// a deployment's settings: "ServiceAccount", its "user:password", and "ServiceAccountMarkers", the texts that
-/// give its configurations away. Without them there is no service channel.
+/// a deployment's settings: "ServiceAccount", its "user:password"; "ServiceAccountMarkers", the texts that
+/// give its configurations away; and "ServiceEndpoints", the servers that carry it, each a "domain" and a "port".
+/// Without them there is no service channel.
 struct ServiceAccount {
     static QString credential();
     static QStringList markers();
+    static bool exists();
+    /// "ServiceAddress": where the channel finds the service until a network policy says so.
+    static std::optional<QString> backendAddress();
 };
 
 /// Whether a tunnel configuration, in whatever form, is the service account's and not a person's.
 bool isServiceAccountConfig(const QString &config);
+
+QList<VPNEndpoint> builtInServiceEndpoints();
+QString serviceChannelConfig(const VPNEndpoint &endpoint);
+/// That of the first endpoint; empty without an account.
+QString builtInServiceChannelConfig();

@@ -52,7 +52,8 @@ static void reportClosed(const QString &reason, const QString &result, const QJs
 }
 
 ServiceChannel::ServiceChannel(VPNManager &manager)
-    : manager_(manager), deadline_(std::make_unique<ChannelDeadline>(manager)),
+    : manager_(manager),
+      deadline_(std::make_unique<ChannelDeadline>(manager)),
       insurance_(std::make_unique<ChannelInsurance>(manager))
 {
 }
@@ -262,11 +263,12 @@ Task<> ServiceChannel::switchLiveZuriruToPersonal()
     }
     AppLogger::vpn.info("Switching live tunnel: bundled service account → personal config");
     co_await manager_.flow().reconnect("switch_to_personal", {.whileDown = [this]() -> Task<> {
-        // The address was the way through the channel; the new connect asks the service without it.
-        APIClient::shared().setLimitedDirectIP({});
-        manager_.recovery().drops.wasConnected = !manager_.isSwitchedOff();
-        co_return;
-    }});
+                                           // The address was the way through the channel; the new connect asks the
+                                           // service without it.
+                                           APIClient::shared().setLimitedDirectIP({});
+                                           manager_.recovery().drops.wasConnected = !manager_.isSwitchedOff();
+                                           co_return;
+                                       }});
 }
 
 /// The entries come with a configuration, and are best had while the channel still reaches the service.

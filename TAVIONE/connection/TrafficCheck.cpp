@@ -37,7 +37,8 @@ static Task<> watchAliveReplies(TrafficCheck *check)
     } while (co_await sleep(lookAgainAfter));
 }
 
-static Task<> watchReceivedBytes(TrafficCheck *check, qint64 minBytes, std::function<Task<std::optional<TunnelTraffic>>()> read)
+static Task<> watchReceivedBytes(TrafficCheck *check, qint64 minBytes,
+                                 std::function<Task<std::optional<TunnelTraffic>>()> read)
 {
     std::optional<qint64> base;
     do {

@@ -24,8 +24,10 @@ static Seconds checkLimitOn(const QString &net)
 }
 
 TrafficWatch::TrafficWatch(VPNManager &manager)
-    : manager_(manager), firstByte_(std::make_unique<FirstByteWatch>(manager)),
-      deadLocation_(std::make_unique<DeadLocationCheck>(manager)), health_(std::make_unique<HealthCheck>(manager)),
+    : manager_(manager),
+      firstByte_(std::make_unique<FirstByteWatch>(manager)),
+      deadLocation_(std::make_unique<DeadLocationCheck>(manager)),
+      health_(std::make_unique<HealthCheck>(manager)),
       ping_(std::make_unique<PingProbe>(manager))
 {
 }

@@ -182,9 +182,9 @@ std::optional<VPNLocation> VPNLocationService::assignedLocation() const
 bool VPNLocationService::isSelectable(const Group &group) const
 {
     return group && !group->isEmpty() && std::ranges::any_of(locations_, [&](const VPNLocation &each) {
-        return each.group.compare(*group, Qt::CaseInsensitive) == 0
-            && each.isSelectable.value_or(each.isActive && each.isHealthy);
-    });
+               return each.group.compare(*group, Qt::CaseInsensitive) == 0
+                   && each.isSelectable.value_or(each.isActive && each.isHealthy);
+           });
 }
 
 VPNLocationService::Group VPNLocationService::group(const std::optional<QString> &host) const
