@@ -1,9 +1,8 @@
 #pragma once
 
+#include "Platform/process/EndSignals.h"
 #include "Platform/tasks/TaskOwner.h"
 #include "Platform/time/Clock.h"
-
-#include <QSocketNotifier>
 
 /// The end of the program is decided here, whoever asks for it: the person (QCoreApplication::quit()),
 /// the end of the session, or SIGTERM.
@@ -12,7 +11,6 @@ class Quitting : public QObject {
 public:
     static Quitting &shared();
     Quitting();
-    ~Quitting() override;
 
     /// Asked at every request, also while an earlier one is still being decided. True lets the program
     /// end. Without a decision it ends at once.
@@ -32,7 +30,7 @@ private:
     void request();
     void noteSessionEnd();
 
-    QSocketNotifier signals_;
+    EndSignals signals_;
     bool sessionEnding_ = false;
     Timer sessionGoesOn_;
     TaskOwner tasks_;

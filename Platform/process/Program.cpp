@@ -45,9 +45,11 @@ Program::Program()
     build = facts["build"].toString();
 
     const auto brand = facts["brand"].toObject();
-    const auto extension = brand["Extensions"][QCoreApplication::applicationName()];
+    brandIdentifier = brand["Identifier"].toString();
+    extensions = brand["Extensions"].toObject();
+    const auto extension = extensions.value(QCoreApplication::applicationName());
     isExtension = extension.isString();
-    identifier = extension.toString(brand["Identifier"].toString());
+    identifier = extension.toString(brandIdentifier);
 
     settings = brand["Settings"].toObject();
     const auto deployed = objectIn(

@@ -13,7 +13,11 @@ struct Program {
     QJsonObject settings;
     /// "com.tavione.vpn"; each program of the brand has its own.
     QString identifier;
-    /// Whether this is one of the small programs that the application brings along.
+    /// The application's identifier, whichever program asks.
+    QString brandIdentifier;
+    /// The identifiers of the small programs that the application brings along, by the names of their files.
+    QJsonObject extensions;
+    /// Whether this is one of them.
     bool isExtension;
     QString version;
     QString build;

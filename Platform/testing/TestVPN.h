@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/tasks/TaskOwner.h"
 #include "Platform/vpn/VPNClient.h"
 
 /// A test's VPN service, `world.vpn`: the real rules of the service and of the extension's host, on-demand
@@ -34,6 +35,8 @@ public:
     QList<Start> starts;
     QList<StopReason> stops;
     QByteArrayList messages;
+    /// How often the extension's process would have been started.
+    int launches = 0;
 
     /// The provider's start, which may wait and may throw VPNError. It runs before the two below are looked at.
     std::function<Task<>(Start)> onStart;
@@ -61,13 +64,15 @@ public:
     TunnelStatus status();
 
 protected:
-    void send(const QString &operation, const QJsonObject &arguments, Promise<QJsonObject> answer) override;
+    void send(const VPNRequest &request, Promise<VPNAnswer> answer) override;
 
 private:
     class Provider;
     class Extension;
     struct Running;
     Running &running();
+    QString idOf(const VPNProfile &profile);
 
     std::unique_ptr<Running> running_;
+    TaskOwner tasks_;
 };

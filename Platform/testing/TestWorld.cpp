@@ -3,6 +3,7 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/files/Files.h"
 #include "Platform/tasks/Loop.h"
+#include "Platform/testing/TestVPN.h"
 #include "Platform/trust/TrustRoots.h"
 
 #include <gtest/gtest.h>
@@ -11,7 +12,8 @@ TestWorld::TestWorld()
     : clock(static_cast<TestClock &>(world_.provide<Clock>(std::make_shared<TestClock>()))),
       keychain(static_cast<MemoryKeychain &>(world_.provide<Keychain>(std::make_shared<MemoryKeychain>()))),
       network(static_cast<TestNetwork &>(world_.provide<Network>(std::make_shared<TestNetwork>()))),
-      desktop(static_cast<TestDesktop &>(world_.provide<Desktop>(std::make_shared<TestDesktop>())))
+      desktop(static_cast<TestDesktop &>(world_.provide<Desktop>(std::make_shared<TestDesktop>()))),
+      vpn(static_cast<TestVPN &>(world_.provide<VPNClient>(std::make_shared<TestVPN>())))
 {
     world_.provide<Files>(std::make_shared<Files>(folder_.path()));
     world_.provide<DefaultsSuites>(std::make_shared<DefaultsSuites>(DefaultsSuites::InMemory));

@@ -7,6 +7,8 @@
 #include "Platform/testing/TestNetwork.h"
 #include "Platform/world/World.h"
 
+class TestVPN;
+
 /// A world of a test's own: every service is fresh, time stands still until the test turns it, and
 /// nothing outside of the test is read or written.
 class TestWorld {
@@ -27,6 +29,7 @@ public:
     MemoryKeychain &keychain;
     TestNetwork &network;
     TestDesktop &desktop;
+    TestVPN &vpn;
 };
 
 /// Lets a failed test print texts as texts.

@@ -17,7 +17,7 @@ public:
     static TunnelEngine &shared();
     /// Loads the library that the setting "TunnelEngine" names.
     TunnelEngine();
-    explicit TunnelEngine(EnginePlugin *plugin) : plugin_(plugin) {}
+    explicit TunnelEngine(EnginePlugin *plugin);
     virtual ~TunnelEngine() = default;
 
     /// False when none is named, or what is named isn't an engine. start() throws then, and the rest does nothing.
@@ -25,7 +25,7 @@ public:
     static bool isRejection(const VPNError &error);
 
     /// Ends when the tunnel is up; throws the engine's error as VPNError. A cancelled start throws TaskCancelled
-    /// at once and leaves the engine to stop().
+    /// at once, and stops the engine.
     Task<> start(QString document);
     /// Harmless when the engine doesn't run.
     Task<> stop();
@@ -48,6 +48,7 @@ private:
     void gaveUp(const std::optional<EnginePlugin::Error> &error) override;
     void logged(LogLevel level, const QString &line) override;
     void dnsEvent(const QString &event) override;
+    void beginToStop();
     void onLoop(std::function<void()> work);
 
     EnginePlugin *plugin_;

@@ -32,7 +32,7 @@ public:
     /// The process is killed when this takes more than 20 s.
     virtual Task<> stop(StopReason reason) = 0;
 
-    /// The computer goes to sleep, and has woken; only between a start and its stop, and always in pairs.
+    /// The computer goes to sleep, and has woken; always in pairs, the first between a start and its stop.
     virtual void sleep() = 0;
     virtual void wake() = 0;
 
@@ -46,7 +46,7 @@ public:
 
 using MakeProvider = std::function<std::unique_ptr<TunnelProvider>(TunnelHost &)>;
 
-/// Serves the VPN service that has started this process, until it is no longer needed, and gives the exit code.
+/// Serves the VPN service that has started this process, which ends it when it is no longer needed.
 /// The program's file, and its application name, are its key under "Extensions" in the brand.
 ///
 ///     QCoreApplication application(argc, argv);

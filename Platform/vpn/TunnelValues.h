@@ -3,6 +3,8 @@
 // What programs, the VPN service and the extension tell each other of a tunnel. The numbers stand in logs and
 // stored records.
 
+class JsonFields;
+
 enum class TunnelStatus { invalid, disconnected, connecting, connected, reasserting, disconnecting };
 
 /// "connecting", … (see EnumTexts.h).
@@ -43,4 +45,5 @@ struct TunnelTraffic {
     quint64 sentBytes = 0;
 
     bool operator==(const TunnelTraffic &) const = default;
+    void fields(JsonFields &json);
 };

@@ -5,6 +5,8 @@
 #include "Platform/vpn/VPNProfile.h"
 
 struct TunnelState;
+struct VPNAnswer;
+struct VPNRequest;
 
 /// How every program reaches the session's VPN service, which keeps the brand's profiles and runs their
 /// tunnels, one at a time. A test has one of its own (TestVPN).
@@ -37,14 +39,15 @@ public:
     Observation observeStatus(std::function<void(const QString &profile, TunnelStatus status)> observer);
 
 protected:
-    virtual void send(const QString &operation, const QJsonObject &arguments, Promise<QJsonObject> answer) = 0;
+    virtual void send(const VPNRequest &request, Promise<VPNAnswer> answer) = 0;
     void apply(const TunnelState &state);
     /// The service has gone, and its tunnel with it.
-    void loseTunnels();
+    void loseTunnels(const VPNError &error);
 
 private:
     friend class VPNConnection;
-    Promise<QJsonObject> call(const QString &operation, const QJsonObject &arguments);
+    Task<VPNAnswer> call(const VPNRequest &request);
+    Task<> order(const VPNRequest &request);
     VPNConnection &connectionOf(const QString &profile);
 
     std::map<QString, VPNConnection> connections_;

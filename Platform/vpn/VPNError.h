@@ -7,10 +7,10 @@ class JsonFields;
 struct VPNError : std::exception {
     /// The codes of the service's own domain.
     enum Code {
-        /// The profile was never saved, is gone, or names a provider that isn't installed.
+        /// The profile was never saved, or is gone.
         configurationInvalid = 1,
         configurationDisabled = 2,
-        /// No tunnel is up to take a message, or its extension died.
+        /// No tunnel is up to take a message, or its extension died or can't be started.
         connectionFailed = 3,
         /// Another program has removed the profile since this copy was loaded.
         configurationStale = 4,

@@ -1,0 +1,20 @@
+#include "Platform/vpn/VPNMessages.h"
+
+#include "Platform/json/JsonFields.h"
+#include "Platform/process/Program.h"
+
+JSON_FIELDS(StoredProfile, id, settings)
+JSON_FIELDS(VPNRequest, operation, profile, changes, options, reason, message)
+JSON_FIELDS(VPNAnswer, error, profiles, reply, traffic)
+JSON_FIELDS(TunnelState, profile, status, lastError, deviceName)
+
+QString VPNBus::name()
+{
+    return qEnvironmentVariable("VPN_SERVICE_NAME", Program::shared().brandIdentifier + ".Service");
+}
+
+const QStringList &textsOf(VPNRequest::Operation)
+{
+    static const QStringList texts{"loadAll", "save", "reload", "remove", "start", "stop", "sendMessage", "traffic"};
+    return texts;
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+// What programs and the VPN service say to each other. On the bus each is one JSON text.
+
+#include "Platform/vpn/TunnelValues.h"
+#include "Platform/vpn/VPNError.h"
+#include "Platform/vpn/VPNProfile.h"
+
+namespace VPNBus {
+
+/// The brand's, unless VPN_SERVICE_NAME names a service that was started by hand.
+QString name();
+constexpr auto path = "/vpn/Service";
+constexpr auto interface = "vpn.Service";
+/// Takes a VPNRequest and gives a VPNAnswer.
+constexpr auto callMethod = "Call";
+/// Carries a TunnelState.
+constexpr auto changedSignal = "Changed";
+/// The service ends on purpose, and isn't to be started again.
+constexpr auto endingSignal = "Ending";
+
+} // namespace VPNBus
+
+struct StoredProfile {
+    QString id;
+    VPNSettings settings;
+
+    VPNProfile copy() const { return {id, settings}; }
+    void fields(JsonFields &json);
+};
+
+struct VPNRequest {
+    enum class Operation { loadAll, save, reload, remove, start, stop, sendMessage, traffic };
+
+    Operation operation{};
+    QString profile;
+    /// Of a save: see VPNProfile::changes().
+    QJsonObject changes;
+    TunnelOptions options;
+    int reason = 0;
+    /// In base64, like the reply.
+    QString message;
+
+    void fields(JsonFields &json);
+};
+const QStringList &textsOf(VPNRequest::Operation);
+
+struct VPNAnswer {
+    std::optional<VPNError> error;
+    QList<StoredProfile> profiles;
+    std::optional<QString> reply;
+    std::optional<TunnelTraffic> traffic;
+
+    void fields(JsonFields &json);
+};
+
+/// Told at every change, and of all profiles before the answer that lists them.
+struct TunnelState {
+    QString profile;
+    TunnelStatus status = TunnelStatus::disconnected;
+    std::optional<VPNError> lastError;
+    QString deviceName;
+
+    void fields(JsonFields &json);
+};

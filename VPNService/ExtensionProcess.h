@@ -1,0 +1,18 @@
+#pragma once
+
+#include "VPNService/ExtensionLine.h"
+
+/// An extension as a child process. Only those that the brand names are started, whatever a profile says.
+class ExtensionProcess : public ExtensionLine {
+public:
+    explicit ExtensionProcess(const QString &provider);
+    ~ExtensionProcess() override;
+
+    void send(const ExtensionOrder &order) override;
+
+private:
+    void read();
+
+    QProcess process_;
+    bool wasStarted_ = false;
+};
