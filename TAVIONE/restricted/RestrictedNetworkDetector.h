@@ -18,10 +18,11 @@ public:
     void start();
 
 private:
+    void arm();
     Task<> watch();
-    Task<> evaluate();
 
     Observation status_;
+    Observation asking_;
     Task<> watchdog_;
     TaskOwner tasks_;
 };

@@ -1,0 +1,81 @@
+#include "TAVIONE/restricted/VPNRepairService.h"
+
+#include "Platform/tasks/Timing.h"
+#include "Platform/values/EnumTexts.h"
+#include "TAVICore/account/AccountEpoch.h"
+#include "TAVICore/account/SignInAPI.h"
+#include "TAVICore/api/APIClient.h"
+#include "TAVICore/credentials/AuthIdentityCache.h"
+#include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVICore/credentials/SharedAuthKeychain.h"
+#include "TAVICore/events/AnomalyReporter.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVIONE/connection/ServiceChannel.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/restricted/RestrictedAreaInitController.h"
+#include "TAVIONE/restricted/ServiceChannelGate.h"
+
+const QStringList &textsOf(VPNRepairService::RepairSource)
+{
+    static const QStringList texts{"auto", "settings", "configsFallback"};
+    return texts;
+}
+
+static Task<bool> raiseChannel()
+{
+    auto &manager = VPNManager::shared();
+    const int userOffCount = manager.userOffCount();
+    if (manager.status->isActive()) {
+        manager.disconnect(false);
+        co_await sleep(2s);
+    }
+    if (manager.userOffCount() != userOffCount)
+        co_return false;
+    auto &controller = RestrictedAreaInitController::shared();
+    co_await controller.runConnect(30, true, {RestrictedRegionReason::subscriptionRecovery});
+    // The answer is not the last word: the person's own tunnel may be on its way in the channel's place.
+    if (!co_await manager.waitForStatus(VPNStatus::connected, 30s)) {
+        controller.authRetryFailed();
+        co_return false;
+    }
+    co_await controller.authRetrySucceeded();
+    co_await sleep(2s);
+    co_return true;
+}
+
+Task<VPNRepairService::RepairOutcome> VPNRepairService::run(RepairSource source)
+{
+    AppLogger::vpn.info("Repair: asked for by %s", textOf(source));
+    co_await ServiceChannelGate::allowsForSession();
+    if (!ServiceChannelGate::allows(ServiceChannelGate::Purpose::repairButton))
+        AppLogger::vpn.info("Repair: the gate keeps the service channel closed — going on without it");
+    else if (!co_await raiseChannel())
+        co_return RepairOutcome::failedToConnect;
+
+    if (!KeychainHelper::shared().getUserInfo())
+        co_await refreshAuth();
+    co_await VPNManager::shared().channel().switchLiveZuriruToPersonal();
+    co_return RepairOutcome::success;
+}
+
+Task<> VPNRepairService::refreshAuth()
+{
+    if (ServiceChannelGate::signedOutDeliberately()) {
+        AppLogger::vpn.info("Repair: deliberate sign-out stands — refusing silent device re-auth");
+        AnomalyReporter::report("silent_auth_refused_after_signout", {{"path", "vpn_repair"}});
+        co_return;
+    }
+    const auto name = QSysInfo::machineHostName();
+    const AccountEpoch asked;
+    try {
+        const auto answer = co_await api::authWithDevice(SharedAuthKeychain::getOrCreateDeviceId(),
+                                                         name.isEmpty() ? "Mac" : name, "macos");
+        if (!asked.isCurrent() || !APIClient::shared().saveAuthToken(answer.token))
+            co_return;
+        AuthIdentityCache::clear();
+        if (const auto &user = answer.user)
+            KeychainHelper::shared().saveUserInfo(user->id, user->email, user->name);
+    } catch (const std::exception &) {
+        AppLogger::vpn.error("Repair: auth failed: %@", std::current_exception());
+    }
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "Platform/tasks/Task.h"
+
+/// Mends a broken set-up on request: reaches the service, through the service channel where its gate allows, signs
+/// the device in if nobody is, and moves the tunnel onto the person's own configuration.
+struct VPNRepairService {
+    /// Who asked; the steps are the same for all.
+    enum class RepairSource { automatic, settings, configsFallback };
+    enum class RepairOutcome { success, failedToConnect };
+
+    static Task<RepairOutcome> run(RepairSource source);
+    /// Signs in with the device's identity, unless the person has signed out. A failure is logged.
+    static Task<> refreshAuth();
+};
+
+const QStringList &textsOf(VPNRepairService::RepairSource);
