@@ -158,7 +158,8 @@ Task<LocationSelectOutcome> LocationSwitchCoordinator::announce(Run *run)
     if (co_await isCancelled() || !run->account.isCurrent())
         throw TaskCancelled();
     const bool offline = isOffline();
-    const auto outcome = co_await VPNLocationService::shared().selectLocation(run->group, run->hasDeadZuriru || offline);
+    const auto outcome =
+        co_await VPNLocationService::shared().selectLocation(run->group, run->hasDeadZuriru || offline);
     if (co_await isCancelled())
         throw TaskCancelled();
     switch (outcome.kind) {
@@ -169,7 +170,8 @@ Task<LocationSelectOutcome> LocationSwitchCoordinator::announce(Run *run)
     case LocationSelectOutcome::unconfirmed: {
         const auto *why = offline ? "no_network" : "unreachable";
         track(run->group, {.state = "requested", .result = run->hasDeadZuriru ? "dead_zuriru" : why});
-        AppLogger::vpn.error("LocationSwitch: POST /vpn/location unreachable — the next /vpn/config carries the choice");
+        AppLogger::vpn.error(
+            "LocationSwitch: POST /vpn/location unreachable — the next /vpn/config carries the choice");
         break;
     }
     case LocationSelectOutcome::accepted:
@@ -301,8 +303,9 @@ void LocationSwitchCoordinator::confirmSwitch(const Run &run, const std::optiona
     track(run.group, {.state = applied ? known : "unknown", .detail = detail, .context = context});
 
     if (isWalked) {
-        AppLogger::vpn.info("LocationSwitch: the walk raised %s instead of %s — not reverted, the walk drops the choice",
-                            *applied, run.group);
+        AppLogger::vpn.info(
+            "LocationSwitch: the walk raised %s instead of %s — not reverted, the walk drops the choice", *applied,
+            run.group);
     } else if (isElsewhere) {
         failSwitch(run.group, "stale_entry");
     }

@@ -23,7 +23,9 @@ Task<bool> RestrictedAreaBootstrap::raiseServiceChannel(Seconds within)
     ensureBuiltInServiceSource();
 
     const auto deadline = Clock::shared().uptime() + within;
-    const auto timeLeft = [&] { return manager.userOffCount() == userOffCount ? deadline - Clock::shared().uptime() : 0s; };
+    const auto timeLeft = [&] {
+        return manager.userOffCount() == userOffCount ? deadline - Clock::shared().uptime() : 0s;
+    };
     int attempts = 0;
     while (timeLeft() > 0s && !co_await isCancelled()) {
         ++attempts;
@@ -42,8 +44,8 @@ Task<bool> RestrictedAreaBootstrap::raiseServiceChannel(Seconds within)
             co_await sleep(2s);
         }
     }
-    AppLogger::vpn.error("RestrictedAreaBootstrap: not .connected within %lds after %ld attempt(s)", qint64(within / 1s),
-                         attempts);
+    AppLogger::vpn.error("RestrictedAreaBootstrap: not .connected within %lds after %ld attempt(s)",
+                         qint64(within / 1s), attempts);
     co_return false;
 }
 

@@ -29,10 +29,12 @@ void RestrictedNetworkDetector::start()
         },
         Published<VPNStatus>::SkipRepeats);
     // The time that the person takes to answer is not the network's.
-    asking_ = manager.isRequestingVPNPermission.observe([this](bool) {
-        if (VPNManager::shared().status.get() == VPNStatus::connecting)
-            arm();
-    }, Published<bool>::SkipRepeats | Published<bool>::SkipFirst);
+    asking_ = manager.isRequestingVPNPermission.observe(
+        [this](bool) {
+            if (VPNManager::shared().status.get() == VPNStatus::connecting)
+                arm();
+        },
+        Published<bool>::SkipRepeats | Published<bool>::SkipFirst);
 }
 
 void RestrictedNetworkDetector::arm()
@@ -61,7 +63,8 @@ Task<> RestrictedNetworkDetector::watch()
     } else if (const auto &walk = manager.entries().entryWalk(); walk && !walk->exhausted()) {
         AppLogger::vpn.error("RestrictedNetwork: all probes failed, entry walk still has steps → not cutting");
     } else if (co_await isCancelled() || manager.status.get() != VPNStatus::connecting) {
-        AppLogger::vpn.info("RestrictedNetwork: probes failed but the tunnel is up / no longer connecting → no verdict");
+        AppLogger::vpn.info(
+            "RestrictedNetwork: probes failed but the tunnel is up / no longer connecting → no verdict");
     } else {
         AppLogger::vpn.error("RestrictedNetwork: all probes failed → flagging restricted network");
         // First, or the cut attempt would end the burst as any other failure does.

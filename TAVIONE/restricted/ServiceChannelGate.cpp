@@ -111,7 +111,8 @@ bool takeConfigLostRaise()
 {
     auto raises = Defaults::standard().get(raisesKey, QVariantList());
     raises.removeIf([](const QVariant &at) { return !isWithin(24h, at.toDouble()); });
-    if (raises.size() >= 3 || std::ranges::any_of(raises, [](const auto &at) { return isWithin(15min, at.toDouble()); }))
+    if (raises.size() >= 3
+        || std::ranges::any_of(raises, [](const auto &at) { return isWithin(15min, at.toDouble()); }))
         return false;
     Defaults::standard().set(raisesKey, raises << Clock::shared().now());
     return true;
@@ -226,5 +227,6 @@ bool ServiceChannelGate::signedOutDeliberately()
 void ServiceChannelGate::markSignedOutDeliberately(bool signedOut)
 {
     if (!(signedOut ? createMarker(signedOutMarker()) : Files::remove(signedOutMarker())))
-        AppLogger::vpn.error("Could NOT %s the sign-out marker at %s", signedOut ? "write" : "remove", signedOutMarker());
+        AppLogger::vpn.error("Could NOT %s the sign-out marker at %s", signedOut ? "write" : "remove",
+                             signedOutMarker());
 }
