@@ -5,7 +5,7 @@
 
 void ConnectBurst::beginAttempt()
 {
-    attemptStartedAt = Clock::shared().uptime();
+    attemptStartedAt = Clock::shared().now();
     ++connectAttemptNumber;
     cut.reset();
     if (series)
@@ -17,16 +17,10 @@ void ConnectBurst::noteCut(Cut::By by, const std::optional<QString> &why, const 
     cut = {by, why, QString(caller.file_name()).section('/', -1) + ':' + QString::number(caller.line())};
 }
 
-double ConnectBurst::attemptStartTime() const
-{
-    const auto &clock = Clock::shared();
-    return attemptStartedAt ? clock.now() - (clock.uptime() - *attemptStartedAt).count() : 0;
-}
-
 std::optional<ZuriruFailRecord> ConnectBurst::failRecord() const
 {
     const auto record = ZuriruFailRecord::last();
-    return record && record->isStartRefusal() && record->at < attemptStartTime() - 1 ? std::nullopt : record;
+    return record && record->isStartRefusal() && record->at < attemptStartedAt.value_or(0) - 1 ? std::nullopt : record;
 }
 
 bool ConnectBurst::burstMayRetry(const std::optional<EntryWalk> &walk, int plannedAttempts) const

@@ -36,8 +36,8 @@ struct ConnectBurst {
 
     /// 0 before the first attempt.
     int connectAttemptNumber = 0;
-    /// In uptime.
-    std::optional<Seconds> attemptStartedAt;
+    /// In seconds since 1970, as the tunnel's records have their times.
+    std::optional<double> attemptStartedAt;
     std::optional<Cut> cut;
     std::optional<ConnectSeries> series;
     bool didFailoverThisBurst = false;
@@ -45,8 +45,6 @@ struct ConnectBurst {
     void beginAttempt();
     void noteCut(Cut::By by, const std::optional<QString> &why, const std::source_location &caller);
     bool isCutBy(Cut::By by) const { return cut && cut->by == by; }
-    /// The same start in seconds since 1970, as the tunnel's records have their times; 0 for none.
-    double attemptStartTime() const;
     /// The tunnel's last failure, unless that is the refusal of an earlier start.
     std::optional<ZuriruFailRecord> failRecord() const;
     bool burstMayRetry(const std::optional<EntryWalk> &walk, int plannedAttempts) const;

@@ -211,7 +211,7 @@ void ConnectReporter::reportConnectFailed(const QString &endedAs)
 {
     auto &burst = manager_.recovery().burst;
     const auto record = burst.failRecord();
-    const bool isOfThisAttempt = record && record->at >= burst.attemptStartTime();
+    const bool isOfThisAttempt = record && record->at >= burst.attemptStartedAt;
     const QString stage = record && !record->stage.isEmpty() ? record->stage : "zuriru";
 
     Result result{.result = "failed",
@@ -236,7 +236,7 @@ void ConnectReporter::reportConnectFailed(const QString &endedAs)
             {{"reasonAgeSec", qint64(Clock::shared().now() - record->at)}, {"frameworkMs", toJson(record->innerMs)}});
     }
     if (const auto startedAt = std::exchange(burst.attemptStartedAt, {})) {
-        result.seconds = Clock::shared().uptime() - *startedAt;
+        result.seconds = Seconds(std::max(0.0, Clock::shared().now() - *startedAt));
         facts["elapsedMs"] = wholeMs(result.seconds);
     }
     overlay(facts, result.fields);

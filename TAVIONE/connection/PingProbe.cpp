@@ -29,7 +29,7 @@ Task<> PingProbe::probe()
         if (!co_await sleep(number == 0 ? 3s : 10s) || !isUp())
             co_return;
         const auto &target = targets[number % targets.size()];
-        const int ms = co_await measureTCPPing(target, 53, 8s);
+        const int ms = co_await measureTCPPing(target, RawReachability::resolverPort, 8s);
         if (co_await isCancelled() || !isUp())
             co_return;
         manager_.traffic().currentPingMs = ms;

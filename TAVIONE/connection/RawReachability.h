@@ -13,6 +13,8 @@ struct RawReachability {
     };
 
     static inline const QStringList publicResolvers = {"8.8.8.8", "9.9.9.9", "208.67.222.222", "1.1.1.1"};
+    /// Where they answer; a test can't listen there, and names another.
+    static inline quint16 resolverPort = 53;
 
     /// The service's hosts, then the public resolvers.
     static QList<Target> targets();

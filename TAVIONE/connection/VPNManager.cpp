@@ -1,6 +1,7 @@
 #include "TAVIONE/connection/VPNManager.h"
 
 #include "Platform/defaults/Defaults.h"
+#include "Platform/values/EnumTexts.h"
 #include "Platform/values/Messages.h"
 #include "Platform/values/Until.h"
 #include "Platform/world/World.h"
@@ -71,7 +72,7 @@ void VPNManager::installObservers()
                                                               changes));
     keep(NetworkMonitor::shared().connectionType.observe(
         [this, last = std::optional<NetworkInterface::Type>()](const auto &type) mutable {
-            if (type && std::exchange(last, type).value_or(*type) != *type && profile_->isVPNManagerReady())
+            if (type && std::exchange(last, type).value_or(*type) != *type)
                 traffic_->networkTypeChanged(*type);
         }));
     keep(observe<AppDidBecomeActive>([this](const auto &) { appDidBecomeActive(); }));

@@ -1,0 +1,157 @@
+#include "TAVIONE/tests/ConnectionTest.h"
+
+#include "Platform/testing/TestVPN.h"
+#include "TAVICore/account/SignInAPI.h"
+#include "TAVICore/api/APIClient.h"
+#include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/tunnel/DesiredState.h"
+#include "TAVIONE/connection/PermissionExplainer.h"
+#include "TAVIONE/connection/RawReachability.h"
+
+#include <QTcpSocket>
+
+#include <iostream>
+
+static bool hasNetwork()
+{
+    return Network::shared().path->isSatisfied();
+}
+
+ConnectionTest::ConnectionTest()
+{
+    resolver_.listen(QHostAddress::LocalHost);
+    QObject::connect(&resolver_, &QTcpServer::newConnection, [this] { delete resolver_.nextPendingConnection(); });
+    RawReachability::resolverPort = resolver_.serverPort();
+    layNames();
+    world.vpn.onStart = [](TestVPN::Start) -> Task<> {
+        if (!hasNetwork())
+            throw VPNError(VPNError::connectionFailed, "No network");
+        co_return;
+    };
+
+    VPNEntries::shared().enabled = true;
+    APIClient::shared().saveAuthToken(await(api::authWithDevice("0B7F3E52-51C6-4E0D", "PC", "macos")).token);
+    ClientEventQueue::shared().upload = [this](QList<ClientEventQueue::Event> events) -> Task<> {
+        uploaded_ << events;
+        co_return;
+    };
+}
+
+ConnectionTest::~ConnectionTest()
+{
+    TaskOwner::endEverything();
+    if (HasFailure())
+        std::cout << log.lines().mid(std::max<qsizetype>(0, log.lines().size() - 150)).join('\n').toStdString() << '\n';
+}
+
+VPNManager &ConnectionTest::vpn()
+{
+    if (!manager_) {
+        manager_ = &VPNManager::shared();
+        manager_->explainer().install({[]() -> Task<> { co_return; }});
+        settle();
+    }
+    return *manager_;
+}
+
+Task<bool> ConnectionTest::press(ConnectRequest request)
+{
+    return start(vpn().connect(std::move(request)));
+}
+
+bool ConnectionTest::connect()
+{
+    const auto connecting = press();
+    return passUntil([&] { return connecting.isDone() && shown() == VPNStatus::connected; });
+}
+
+void ConnectionTest::switchInWidget(bool on)
+{
+    DesiredState::set(on, "widget");
+    DesiredState::setSwitchedOff(!on);
+    if (on)
+        world.vpn.raise();
+    else
+        world.vpn.lower();
+}
+
+void ConnectionTest::setNetwork(bool isThere)
+{
+    world.network.path = isThere ? TestNetwork().path.get() : NetworkPath();
+    layNames();
+}
+
+void ConnectionTest::layNames()
+{
+    const auto lead = [this](const QString &name, bool isReachable, const QString &address = "127.0.0.1") {
+        // Nobody listens at the other one.
+        world.network.names[name] = {QHostAddress(isReachable ? address : "127.0.0.9")};
+    };
+    lead("localhost", hasNetwork());
+    for (const auto *address : {"127.0.0.1", "127.0.0.2"})
+        lead(address, hasNetwork(), address);
+    for (const auto &entry : service.catalogue.entries.entries)
+        lead(entry.name, hasNetwork());
+    for (const auto &resolver : RawReachability::publicResolvers)
+        lead(resolver, hasNetwork() && carriesTraffic);
+}
+
+void ConnectionTest::drain()
+{
+    // All ends of all connections are in this process, so what one has sent is waiting for the other at once.
+    for (int quietTurns = 0; quietTurns < 3;) {
+        settle();
+        quietTurns = QAbstractEventDispatcher::instance()->processEvents(QEventLoop::AllEvents) ? 0 : quietTurns + 1;
+    }
+}
+
+void ConnectionTest::turn(Seconds step)
+{
+    layNames();
+    if (carriesTraffic && hasNetwork())
+        world.vpn.traffic.receivedBytes += 100'000;
+    world.advance(step);
+    drain();
+}
+
+void ConnectionTest::pass(Seconds duration, Seconds step)
+{
+    drain();
+    for (; duration > 0s; duration -= step)
+        turn(std::min(step, duration));
+}
+
+bool ConnectionTest::passUntil(const std::function<bool()> &condition, Seconds limit)
+{
+    drain();
+    for (; limit > 0s && !condition(); limit -= 0.25s)
+        turn(0.25s);
+    return condition();
+}
+
+bool ConnectionTest::passUntilShown(VPNStatus::State state, Seconds limit)
+{
+    return passUntil([&] { return shown() == state; }, limit);
+}
+
+QList<ClientEventQueue::Event> ConnectionTest::events(const QString &name) const
+{
+    auto all = uploaded_ + ClientEventQueue::shared().waiting();
+    all.removeIf([&](const auto &event) { return event.event != name; });
+    return all;
+}
+
+bool ConnectionTest::logged(const QString &text) const
+{
+    return !log.lines().filter(text).isEmpty();
+}
+
+void PrintTo(const VPNStatus &status, std::ostream *out)
+{
+    *out << status.displayText().toStdString();
+}
+
+void PrintTo(VPNStatus::State state, std::ostream *out)
+{
+    PrintTo(VPNStatus(state), out);
+}

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "DevService/DevService.h"
+#include "Platform/testing/RecordedLog.h"
+#include "Platform/testing/TestWorld.h"
+#include "TAVICore/events/ClientEventQueue.h"
+#include "TAVIONE/connection/VPNManager.h"
+
+#include <gtest/gtest.h>
+
+#include <QTcpServer>
+
+/// The ground of the connection's tests: the whole manager, for a person who is signed in at the stand-in for the
+/// service. Tunnels are those of `world.vpn`: left alone, they rise at once and carry traffic. A failed test
+/// prints its log.
+class ConnectionTest : public testing::Test {
+protected:
+    ConnectionTest();
+    ~ConnectionTest() override;
+
+    /// Launched at its first use: arrange before what an earlier run has left.
+    VPNManager &vpn();
+    VPNStatus::State status() { return vpn().status->state; }
+    VPNStatus::State shown() { return vpn().displayStatus().state; }
+
+    /// The person's press; nothing of it has run yet.
+    Task<bool> press(ConnectRequest request = {});
+    /// Presses, and lets time pass until the person sees "connected".
+    [[nodiscard]] bool connect();
+    /// What the widget's switch does.
+    void switchInWidget(bool on);
+    /// Without it no name resolves, nothing answers, and no tunnel rises.
+    void setNetwork(bool isThere);
+
+    /// Turns the clock in steps, and before each lets all that is on the wire arrive.
+    void pass(Seconds duration, Seconds step = 0.25s);
+    /// Likewise, until the condition holds; false when it doesn't within the limit.
+    [[nodiscard]] bool passUntil(const std::function<bool()> &condition, Seconds limit = 120s);
+    [[nodiscard]] bool passUntilShown(VPNStatus::State state, Seconds limit = 120s);
+    /// Lets requests and handshakes come to their ends without turning the clock.
+    static void drain();
+
+    /// The events of this name so far, uploaded or not.
+    QList<ClientEventQueue::Event> events(const QString &name) const;
+    bool logged(const QString &text) const;
+
+    /// Whether bytes come through a tunnel that is up, and the public resolvers answer.
+    bool carriesTraffic = true;
+
+    const RecordedLog log;
+    TestWorld world;
+    DevService service;
+
+private:
+    void turn(Seconds step);
+    void layNames();
+
+    QTcpServer resolver_;
+    QList<ClientEventQueue::Event> uploaded_;
+    VPNManager *manager_ = nullptr;
+};
+
+void PrintTo(const VPNStatus &status, std::ostream *out);
+void PrintTo(VPNStatus::State state, std::ostream *out);
