@@ -5,6 +5,9 @@
 
 class VPNManager;
 
+/// Takes in the numbers that a reply of the service tunes.
+void absorbPolicy(const QJsonObject &policy);
+
 /// Asks the service now and then whether the device still belongs on its node, and moves it when it doesn't.
 class AssignmentCheck {
 public:
@@ -20,11 +23,11 @@ public:
 private:
     Task<> check(QString reason);
     Task<> reportTunnelEvents();
-    Task<> adoptAssignedConfig(QString reason, std::optional<QString> reconnect);
+    Task<> adoptAssignedConfig(QString reason, bool movesNow);
     Task<> applyRemoteServerChange(QString trigger);
 
     VPNManager &manager_;
-    std::optional<double> checkedAt_;
+    std::optional<Seconds> checkedAt_;
     bool isChecking_ = false;
     bool isApplying_ = false;
     TaskOwner tasks_;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/tasks/TaskOwner.h"
 #include "Platform/time/Clock.h"
 
 /// Keeps the assignment and the list of locations fresh while nobody opens the application.
@@ -9,5 +10,8 @@ public:
     void start();
 
 private:
+    void refresh();
+
     Timer timer_;
+    TaskOwner tasks_;
 };

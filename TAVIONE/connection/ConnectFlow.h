@@ -54,10 +54,6 @@ public:
     /// Stops the engine, and hears nothing more of the tunnel that it carried.
     void abandonEngine();
 
-    /// Tells of a failed connect; for one that failed for want of the permission, the second.
-    void trackConnectFailure(const QString &reason, const std::optional<QString> &errorCode);
-    void reportPermissionDenied(const std::optional<QString> &errorCode);
-
     /// An attempt has been committed, and has neither come up nor ended.
     bool isSwitching = false;
     /// "manual" or "auto".
@@ -70,9 +66,8 @@ public:
 
 private:
     Task<bool> run(std::shared_ptr<ConnectAttempt> attempt, Task<bool> previous);
-    Task<bool> lowerAndRaise(QString why, ReconnectOptions options, std::source_location caller);
+    Task<bool> raiseAgain(QString why, ReconnectOptions options, int generation);
     void nextGeneration();
-    Task<bool> waitUntilDown(Seconds limit);
     void forceDown();
 
     VPNManager &manager_;

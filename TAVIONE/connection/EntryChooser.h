@@ -65,7 +65,7 @@ private:
     EntryWalk::Circumstances circumstances(const VPNEntriesBlock &block) const;
     bool planEntriesWalk();
     Task<> askForReserve();
-    qsizetype appendReserveEntries();
+    void appendReserveEntries();
     Task<> probeInWaves();
     void noteStep(const EntryWalk::Step &step);
     void noteLocationMove(const EntryWalk::Step &step);

@@ -33,14 +33,11 @@ public:
     void locationChanged();
 
     Task<RecoveryVerdict> downNodeVerdict();
-    /// Leaves a dead node for the next entry, or for whatever the service assigns now.
+    /// Sees to it that the next connect takes another entry, or whatever the service assigns now.
     Task<> handleNodeDeath();
-    /// Gives up: the network works, and no node answers.
-    void stopRecoveryWhenBlocked();
 
 private:
     Task<bool> isNodeAlive();
-    Task<> refetchConfig();
 
     VPNManager &manager_;
     std::optional<QString> host_;

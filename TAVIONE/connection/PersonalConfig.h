@@ -1,6 +1,7 @@
 #pragma once
 
 #include "TAVIONE/connection/AssignmentCheck.h"
+#include "TAVIONE/connection/ConfigCache.h"
 #include "TAVIONE/connection/ServedConfig.h"
 #include "TAVIONE/connection/StoredConfig.h"
 
@@ -12,11 +13,15 @@ public:
 
     /// Moves that the service makes.
     AssignmentCheck assignment;
+    /// The copy for a connect that reaches no service.
+    ConfigCache cache;
 
     /// Asks the service, and then the list that it names.
     Task<ServedConfig> fetchVPNConfig(QString trigger);
     /// How far the latest such fetch came: "hop1" or "hop2".
     const std::optional<QString> &lastConfigFetchStep() const { return fetchStep_; }
+    /// The location that the service has last assigned in such a fetch.
+    const std::optional<QString> &lastAssignedGroup() const { return assignedGroup_; }
     /// Tries again after failures that may pass.
     Task<ServedConfig> fetchConfigWithRetries(int attempts, QString trigger);
     /// The first link of the list at this address.
@@ -38,13 +43,9 @@ public:
     /// Writes the file for a tunnel that is not started now, and tells the tunnel that it is the newest word.
     void repointZuriruMarker(const QString &config);
 
-    /// The copy for a connect that reaches no service, and the two ways in which it is kept fresh.
-    std::optional<QString> fileCachedConfig() const;
-    void refreshConfigCacheInBackground(const std::optional<QString> &profileURL);
-    Task<> refreshCachedConfigAfterConnect();
-
     /// Adopts a node that the service assigned while the tunnel ran, if that still holds.
     void pendingAssignedConfigForConnect();
+    void dropPendingAssignment(const QString &reason);
     /// Lowers the tunnel, asks the service for another node, and raises it there.
     Task<> leaveDeadLocation();
 
@@ -53,8 +54,6 @@ public:
     Task<> refreshEntryDNSOnceIfMissing();
     /// For a tunnel that has come up: a later change of its rules calls for a reconnect.
     void noteTunnelRules();
-    /// Asks the person for a configuration, unless the tunnel is up.
-    void raisePersonalConfigSheet();
 
     /// For a sign-out: stops the tunnel, and removes all that could raise it again or tells of its use.
     void erasePersonalState();
@@ -62,18 +61,16 @@ public:
     Task<> handleAccountDeleted();
 
 private:
-    class Asked;
     Task<> reportDeadNode(QString reason);
-    Task<bool> ensureSignedIn();
-    void writeCache(const QString &config);
     void eraseRecords();
+    bool mayReplaceConfig() const;
 
     VPNManager &manager_;
-    std::optional<QString> fetchStep_;
+    std::optional<QString> fetchStep_, assignedGroup_;
     std::optional<ServedConfig> prefetched_;
-    double prefetchedAt_ = 0;
+    Seconds prefetchedAt_{};
     bool isObtaining_ = false;
     bool entryDNSRefreshTried_ = false;
-    QByteArray tunnelRules_;
+    QString tunnelRules_;
     TaskOwner tasks_;
 };

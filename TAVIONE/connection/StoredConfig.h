@@ -3,9 +3,6 @@
 // The person's own tunnel configuration, where it outlives the application: in the protected source, and in the
 // keychain for a tunnel that rises by itself.
 
-/// A link for the tunnel, and not one of the service account.
-bool isPersonalConfig(const QString &config);
-
 std::optional<QString> storedPersonalConfig();
 /// Refuses a configuration of the service account, as the next one does.
 void storePersonalConfig(const QString &config);

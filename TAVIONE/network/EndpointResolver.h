@@ -10,7 +10,7 @@ public:
     static EndpointResolver &shared();
 
     /// The last one that answered if it still does; else the first known one that does; else one that the service
-    /// names now. Nothing when none answers, or the task is cancelled.
+    /// names now. Nothing when none answers. Throws nothing but TaskCancelled.
     Task<std::optional<VPNEndpoint>> resolve();
     /// Whether a TLS handshake succeeds in time.
     static Task<bool> probe(VPNEndpoint endpoint, Seconds timeout);

@@ -21,6 +21,8 @@ public:
     static QJsonObject facts();
     static QJsonObject connectFacts();
 
+    /// The device of our own tunnel while it has one.
+    QString ownDevice;
     /// The tunnel devices that are up and not ours.
     static QSet<QString> otherVPNInterfaceNames();
     /// Whether traffic to the internet leaves through one of them. A company's network beside ours doesn't count.

@@ -1,0 +1,78 @@
+#include "TAVIONE/network/NetworkPolicyStore.h"
+
+#include "Platform/defaults/Defaults.h"
+#include "Platform/json/Json.h"
+#include "Platform/network/HostAndPort.h"
+#include "Platform/time/Clock.h"
+#include "Platform/world/World.h"
+#include "TAVICore/api/APIError.h"
+#include "TAVICore/brand/AppGroup.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVICore/network/NetworkAPI.h"
+
+namespace {
+
+constexpr auto policyKey = "networkPolicy";
+constexpr auto fetchedAtKey = "networkPolicyFetchedAt";
+constexpr auto lifetime = 24h;
+
+/// As the engine takes them: "tcp://192.0.2.1:53".
+QStringList upstreamsOf(const LimitedDns &dns)
+{
+    const auto protocol = dns.protocol.value_or("").toLower();
+    const bool isTLS = protocol == "tls" || protocol == "dot";
+    const QString scheme = isTLS ? "tls://" : protocol == "tcp" ? "tcp://" : "";
+    QStringList upstreams;
+    for (const auto &server : dns.servers)
+        upstreams << scheme + HostAndPort{server, quint16(dns.port.value_or(isTLS ? 853 : 53))}.text();
+    return upstreams;
+}
+
+} // namespace
+
+NetworkPolicyStore &NetworkPolicyStore::shared()
+{
+    return World::shared<NetworkPolicyStore>();
+}
+
+NetworkPolicyStore::NetworkPolicyStore()
+    : current_(tryDecode<NetworkPolicyResponse>(Defaults::standard().get<QByteArray>(policyKey, {}))
+                   .value_or(NetworkPolicyResponse::bundledDefault()))
+{
+}
+
+std::optional<QString> NetworkPolicyStore::directIP(const QString &host) const
+{
+    auto ofHost = current_;
+    ofHost.backendRoutes.removeIf(
+        [&](const BackendRoute &route) { return route.host.value_or("").compare(host, Qt::CaseInsensitive) != 0; });
+    return ofHost.firstBackendIP();
+}
+
+QStringList NetworkPolicyStore::backendCIDRs() const
+{
+    const auto ranges = current_.allCIDRs();
+    return ranges.isEmpty() ? NetworkPolicyResponse::bundledDefault().allCIDRs() : ranges;
+}
+
+Task<> NetworkPolicyStore::refresh()
+{
+    auto &defaults = Defaults::standard();
+    if (Seconds(std::abs(Clock::shared().now() - defaults.get(fetchedAtKey, 0.0))) < lifetime)
+        co_return;
+    try {
+        current_ = co_await api::fetchNetworkPolicy();
+        defaults.set(policyKey, encode(current_));
+        defaults.set(fetchedAtKey, Clock::shared().now());
+        shareWithTunnel();
+    } catch (const APIError &error) {
+        AppLogger::api.info("Network policy not refreshed: %s", error.what());
+    }
+}
+
+void NetworkPolicyStore::shareWithTunnel() const
+{
+    auto &shared = AppGroup::defaults();
+    shared.set("vpnBackendDirectIP", current_.firstBackendIP().value_or(""));
+    shared.set("vpnLimitedDns", upstreamsOf(current_.limitedDns.value_or(LimitedDns())));
+}
