@@ -23,3 +23,19 @@ Task<VPNConfigAnswer> api::fetchVPNConfig(std::optional<QString> serverLocation)
     answer.entriesSaved = entries.enabled && client.hasAuthToken() && answer.entries && entries.save(*answer.entries);
     co_return answer;
 }
+
+JSON_FIELDS(VPNAssignmentVerdict, refetchConfig, reconnect, locationsVersion, policy)
+
+Task<std::optional<VPNAssignmentVerdict>> api::fetchVPNAssignment(QString appliedGroup, QString appliedHost)
+{
+    QStringList query;
+    if (!appliedGroup.isEmpty())
+        query << "applied=" + encoded(appliedGroup);
+    if (!appliedHost.isEmpty())
+        query << "appliedHost=" + encoded(appliedHost);
+    const QString path = query.isEmpty() ? "/vpn/assignment" : "/vpn/assignment?" + query.join('&');
+    const auto response = co_await APIClient::shared().exchange({.url = path}, {.alsoReads = {404, 501}});
+    if (response.status == 404 || response.status == 501)
+        co_return std::nullopt;
+    co_return decoded<VPNAssignmentVerdict>(response);
+}

@@ -19,11 +19,24 @@ struct VPNConfigAnswer : VPNConfigResponse {
     std::optional<QString> assignedBy() const { return assignment ? assignment->assignedBy : std::nullopt; }
 };
 
+/// Whether the device is on the node that the service wants it on.
+struct VPNAssignmentVerdict {
+    std::optional<bool> refetchConfig;
+    /// "now" or "next".
+    std::optional<QString> reconnect;
+    std::optional<QString> locationsVersion;
+    QJsonValue policy;
+
+    void fields(JsonFields &json);
+};
+
 /// What a connect asks of the service.
 namespace api {
 
 Task<VPNAliveAnswer> vpnAlive();
 /// Stores the entries that come along, and tells APIClient::vpnLocationChangedHandler of a move.
 Task<VPNConfigAnswer> fetchVPNConfig(std::optional<QString> serverLocation = {});
+/// Cheaper than that. Nothing from a service that doesn't know the question.
+Task<std::optional<VPNAssignmentVerdict>> fetchVPNAssignment(QString appliedGroup, QString appliedHost);
 
 } // namespace api

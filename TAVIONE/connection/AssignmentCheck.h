@@ -22,7 +22,6 @@ public:
 
 private:
     Task<> check(QString reason);
-    Task<> reportTunnelEvents();
     Task<> adoptAssignedConfig(QString reason, bool movesNow);
     Task<> applyRemoteServerChange(QString trigger);
 

@@ -1,8 +1,7 @@
 #pragma once
 
 #include "Platform/tasks/TaskOwner.h"
-#include "Platform/time/Clock.h"
-#include "Platform/values/Observation.h"
+#include "TAVIONE/connection/TrustZuriruService.h"
 
 class VPNManager;
 
@@ -11,23 +10,33 @@ class EngineWatch {
 public:
     explicit EngineWatch(VPNManager &manager) : manager_(manager) {}
 
+    /// Forgets what it has seen so far.
     void observeEngineStatus();
-    void stopObserving() { engine_.stop(); }
+    /// While an attempt prepares, the status is the attempt's: the engine's state counts again from the release on.
+    void hold() { isHeld_ = true; }
+    void release();
 
     /// Starts a silent engine once more, and gives up a start that doesn't come to an end.
     void watchStart(int generation, const QString &config);
+    void stopWatchingStart();
 
 private:
     void engineChanged();
+    bool isLateNews() const;
     void engineConnected();
     void engineDisconnected();
-    bool isStillStarting(int generation) const;
     Task<> kick(int generation, QString config);
+    void startTimedOut();
 
     VPNManager &manager_;
-    Observation engine_;
+    /// Made with the manager, so that it hears of a tunnel which is found running.
+    TrustZuriruService &service_ = TrustZuriruService::shared();
+    Observation reports_;
     /// Before that, "disconnected" is the end of an older tunnel.
     bool sawConnecting_ = false;
-    Timer coldStart_, startLimit_, rename_;
+    std::optional<TrustZuriruStatus> actedOn_;
+    bool isHeld_ = false;
+    Task<> kick_;
+    Timer startLimit_, rename_;
     TaskOwner tasks_;
 };

@@ -5,6 +5,22 @@
 #include "TAVIONE/connection/ServedConfig.h"
 #include "TAVIONE/connection/StoredConfig.h"
 
+/// A list of configurations that holds none for the tunnel.
+struct ConfigListError : std::exception {
+    enum Code { empty = -2, noLink = -3 };
+
+    explicit ConfigListError(Code code) : code(code) {}
+    const char *what() const noexcept override
+    {
+        return code == empty ? "No configs in subscription" : "No config for protocol: trusttunnel";
+    }
+
+    Code code;
+};
+
+/// What a log may show of a link, or of the address of a list, whose path is a secret too.
+QString loggable(const QString &source);
+
 /// Fetches, keeps, adopts and erases the person's tunnel configuration. A fetch throws TaskCancelled in place of
 /// an answer that belongs to an account which has been left since.
 class PersonalConfig {

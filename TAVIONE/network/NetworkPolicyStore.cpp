@@ -9,6 +9,7 @@
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/network/NetworkAPI.h"
+#include "TAVICore/tunnel/RoutingLists.h"
 
 namespace {
 
@@ -72,7 +73,6 @@ Task<> NetworkPolicyStore::refresh()
 
 void NetworkPolicyStore::shareWithTunnel() const
 {
-    auto &shared = AppGroup::defaults();
-    shared.set("vpnBackendDirectIP", current_.firstBackendIP().value_or(""));
-    shared.set("vpnLimitedDns", upstreamsOf(current_.limitedDns.value_or(LimitedDns())));
+    AppGroup::defaults().set("vpnBackendDirectIP", current_.firstBackendIP().value_or(""));
+    RoutingLists::storeLimitedDns(upstreamsOf(current_.limitedDns.value_or(LimitedDns())));
 }

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "Platform/tasks/Task.h"
+#include "TAVIONE/connection/ConnectRequest.h"
+
+class EngineWatch;
+class VPNManager;
+struct ChosenConfig;
+
+/// One connect that has passed its gates: waits for profile and network, clears the old tunnel away, chooses a
+/// configuration and starts the engine on it. Once it is overtaken, cancelled or switched off, it changes nothing.
+class ConnectAttempt {
+public:
+    ConnectAttempt(VPNManager &manager, EngineWatch &engine, ConnectRequest request, int generation);
+
+    /// As ConnectFlow::connect().
+    Task<bool> run();
+
+    /// It still runs for the latest wish.
+    bool isWanted() const;
+    /// Whether a press would do nothing else than this attempt does; it is the person's own from then on.
+    bool join(const ConnectRequest &press);
+    void giveUp() { isGivenUp_ = true; }
+
+private:
+    void throwIfUnwanted() const;
+    Task<bool> raise();
+    Task<bool> hasNetwork();
+    Task<bool> yieldsToOtherVPN();
+    void commit();
+    Task<> clearOldTunnel();
+    Task<bool> probeEntries();
+    void reportConfig(const ChosenConfig &chosen) const;
+    Task<> startTunnel(ChosenConfig chosen);
+    void showDown();
+    [[noreturn]] void fail(const std::exception_ptr &error);
+
+    VPNManager &manager_;
+    EngineWatch &engine_;
+    ConnectRequest request_;
+    const int generation_;
+    /// The person's choice when it was asked for.
+    const std::optional<QString> location_;
+    bool isCommitted_ = false;
+    bool isGivenUp_ = false;
+};
