@@ -86,7 +86,7 @@ Task<ChosenConfig> ConfigChoice::fresh()
     throwIfUnwanted_();
 
     VPNLocationService::shared().configsStaleSinceLocationChange = false;
-    config.dropPendingAssignment("connect() fetched a fresh config — it is newer than any pending assignment");
+    VPNLocationService::dropPendingAssignment("connect() fetched a fresh config — it is newer than any pending assignment");
     co_return {.config = served->config, .source = source, .wasFetched = true, .servedGroup = served->servedGroup};
 }
 

@@ -1,6 +1,5 @@
 #include "TAVIONE/connection/ConnectAttempt.h"
 
-#include "Platform/log/LogRedaction.h"
 #include "Platform/tasks/Timing.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/brand/ServiceAccount.h"
@@ -118,6 +117,8 @@ Task<bool> ConnectAttempt::run()
     }
     if (generation_ == manager_.flow().connectGeneration()) {
         AppLogger::vpn.info("connect: given up or switched off while it was preparing — not starting");
+        if (isGivenUp_)
+            manager_.recovery().stopBurst("cancelled");
         if (manager_.status.get() == VPNStatus::connecting)
             showDown();
     } else {
@@ -222,11 +223,6 @@ void ConnectAttempt::commit()
     flow.isSwitching = true;
     flow.selectedProfileSubscriptionUrl = request_.profileSubscriptionUrl;
     flow.lastConnectConfigFetch.reset();
-    // The status doesn't change for an attempt that takes another's place.
-    if (manager_.status.get() == VPNStatus::connecting) {
-        manager_.recovery().hold.endPlannedTeardownHold("connect");
-        manager_.recovery().attemptBegan(false);
-    }
     manager_.setStatus(VPNStatus::connecting);
     ZuriruEntryRecord::clearAll();
 }

@@ -4,7 +4,6 @@
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVIONE/connection/ConnectFlow.h"
-#include "TAVIONE/connection/EntryChooser.h"
 #include "TAVIONE/connection/PersonalConfig.h"
 #include "TAVIONE/connection/ServiceChannel.h"
 #include "TAVIONE/connection/TrafficWatch.h"
@@ -92,7 +91,6 @@ void EngineWatch::engineConnected()
     else
         manager_.adoptConnected();
     manager_.profile().armOnDemand();
-    manager_.entries().node.recordAppliedGroup();
     manager_.config().noteTunnelRules();
 
     manager_.config().cache.refreshCachedConfigAfterConnect();
@@ -116,7 +114,7 @@ void EngineWatch::engineDisconnected()
     const bool isOurs = manager_.isManualDisconnect;
     const bool isPlanned =
         !isOurs && !manager_.channel().isOnBundledServiceAccount() && PlannedTeardownHold::readPlannedTeardown(false);
-    const bool isDrop = !isOurs && recovery.drops.wasConnected && manager_.autoReconnectEnabled;
+    const bool isDrop = !isOurs && recovery.drops.wasConnected;
     recovery.hold.beginPlannedTeardownHold(isPlanned);
     if (isDrop) {
         AppLogger::vpn.info("TrustZuriru disconnected unexpectedly, attempting reconnect...");

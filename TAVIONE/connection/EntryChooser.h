@@ -48,6 +48,8 @@ public:
     const std::optional<EntryPick> &lastPick() const { return lastPick_; }
     void notePick(const std::optional<EntryPick> &pick);
     std::optional<qint64> lastConnectEntryId() const;
+    /// That of the tunnel, which may have risen by itself.
+    std::optional<qint64> runningEntryId() const;
     std::optional<VPNRelay> lastConnectRelay() const { return lastPick_ ? lastPick_->relay : std::nullopt; }
     std::optional<QString> lastConnectRelaySNI() const;
     const QJsonObject &lastConnectStepFields() const { return stepFields_; }
@@ -69,7 +71,6 @@ private:
     Task<> probeInWaves();
     void noteStep(const EntryWalk::Step &step);
     void noteLocationMove(const EntryWalk::Step &step);
-    std::optional<qint64> runningEntryId() const;
 
     VPNManager &manager_;
     std::optional<EntryWalk> walk_;

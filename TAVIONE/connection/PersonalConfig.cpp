@@ -12,6 +12,7 @@
 #include "TAVICore/configurations/SubscriptionAPI.h"
 #include "TAVICore/connection/VPNConfigAPI.h"
 #include "TAVICore/events/ClientEventQueue.h"
+#include "TAVICore/events/ReportsAPI.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/protection/DNSProtectionZuriruRules.h"
 #include "TAVICore/tunnel/ConfigLink.h"
@@ -66,7 +67,26 @@ QString storedTunnelRules()
     return DNSProtectionZuriruRules::tomlLines(DNSProtectionZuriruRules::load());
 }
 
+void logLine(const QString &line)
+{
+    AppLogger::vpn.info("%s", line);
+}
+
 } // namespace
+
+Task<std::optional<QString>> requestReplacementNode()
+{
+    Replacement replacement;
+    try {
+        const Seconds limit(ClientPolicy::value("replacementWaitSec"));
+        replacement = co_await withTimeout(limit, forThisAccount(askReplacement({}, logLine)));
+    } catch (const TimedOut &) {
+    } catch (const TaskCancelled &) {
+    }
+    if (!replacement.hasVerdict)
+        ClientPolicy::refundReplacementAsk();
+    co_return replacement.config;
+}
 
 QString loggable(const QString &source)
 {
@@ -178,6 +198,19 @@ Task<bool> PersonalConfig::fetchPersonalConfigThroughServiceChannel()
     co_return isObtained;
 }
 
+void PersonalConfig::personalConfigReceived(const QString &uri)
+{
+    if (!isPersonalConfig(uri))
+        return;
+    storePersonalConfig(uri);
+    if (zuriruMarkerPointsAtServiceChannel()) {
+        manager_.channel().clearServiceChannelMarks(uri);
+        AppLogger::vpn.info("Personal config persisted — on-demand now raises it, not the service account's");
+        tasks_.start(api::reportTransitionEvent("personal-persisted", "bootstrap"));
+    }
+    tasks_.start(manager_.channel().foregroundInsurance(false));
+}
+
 Task<> PersonalConfig::prefetchLocationConfig()
 {
     prefetched_.reset();
@@ -218,15 +251,10 @@ void PersonalConfig::pendingAssignedConfigForConnect()
         || pending->at < TunnelConfigFile::writtenByAppAt() || pending->isSpent())
         return;
     if (pending->config == storedPersonalConfig())
-        return dropPendingAssignment("connect(): pending equals the stored personal config");
+        return VPNLocationService::dropPendingAssignment("connect(): pending equals the stored personal config");
     storePersonalConfig(pending->config);
-    dropPendingAssignment("connect() adopted it as the personal config (source=" + pending->source.value_or("?") + ")");
-}
-
-void PersonalConfig::dropPendingAssignment(const QString &reason)
-{
-    if (PendingAssignment::drop())
-        AppLogger::vpn.info("Pending assignment dropped: %s", reason);
+    VPNLocationService::dropPendingAssignment(
+        formatted(u"connect() adopted it as the personal config (source=%s)", pending->source.value_or("?")));
 }
 
 Task<> PersonalConfig::leaveDeadLocation()
@@ -243,24 +271,12 @@ Task<> PersonalConfig::reportDeadNode(QString reason)
 {
     if (!mayReplaceConfig())
         co_return;
-    const auto log = [](const QString &line) { AppLogger::vpn.info("%s", line); };
-    if (!ClientPolicy::takeReplacementAsk(log)) {
+    if (!ClientPolicy::takeReplacementAsk(logLine)) {
         AppLogger::vpn.info("Dead node (%s) not reported — the shared series is exhausted", reason);
-        co_return;
-    }
-    Replacement replacement;
-    try {
-        const Seconds limit(ClientPolicy::value("replacementWaitSec"));
-        replacement = co_await withTimeout(limit, forThisAccount(askReplacement({}, log)));
-    } catch (const TimedOut &) {
-    } catch (const TaskCancelled &) {
-    }
-    if (!replacement.hasVerdict)
-        ClientPolicy::refundReplacementAsk();
-    if (replacement.config) {
-        storePersonalConfig(*replacement.config);
-        // It is adopted here; left waiting, it would take the place of a fresher one at the connect.
-        PendingAssignment::dropIf(*replacement.config);
+    } else if (const auto replacement = co_await requestReplacementNode()) {
+        storePersonalConfig(*replacement);
+        // Left waiting, it would take the place of a fresher one at the connect.
+        PendingAssignment::dropIf(*replacement);
         AppLogger::vpn.info("Dead node (%s): server gave a replacement — stored as the personal config", reason);
     }
 }

@@ -21,6 +21,10 @@ struct ConfigListError : std::exception {
 /// What a log may show of a link, or of the address of a list, whose path is a secret too.
 QString loggable(const QString &source);
 
+/// Spends an ask that was taken from the budget, and gives it back when no verdict comes in time. The node that the
+/// service names waits as the pending assignment.
+Task<std::optional<QString>> requestReplacementNode();
+
 /// Fetches, keeps, adopts and erases the person's tunnel configuration. A fetch throws TaskCancelled in place of
 /// an answer that belongs to an account which has been left since.
 class PersonalConfig {
@@ -48,6 +52,9 @@ public:
     Task<bool> fetchPersonalConfigThroughServiceChannel();
     bool isObtainingPersonalConfig() const { return isObtaining_; }
 
+    /// One that came along with a sign-in.
+    void personalConfigReceived(const QString &uri);
+
     /// Fetches the chosen location's configuration while the old tunnel still carries the request.
     Task<> prefetchLocationConfig();
     std::optional<ServedConfig> takePrefetchedSwitchConfig();
@@ -61,7 +68,6 @@ public:
 
     /// Adopts a node that the service assigned while the tunnel ran, if that still holds.
     void pendingAssignedConfigForConnect();
-    void dropPendingAssignment(const QString &reason);
     /// Lowers the tunnel, asks the service for another node, and raises it there.
     Task<> leaveDeadLocation();
 

@@ -383,3 +383,28 @@ Task<> VPNManager::reportPermissionPoll()
 {
     return profile_->reportPermissionPoll();
 }
+
+void VPNManager::checkAssignment(const QString &reason, bool force)
+{
+    config_->assignment.checkAssignment(reason, force);
+}
+
+Task<bool> VPNManager::reconnectForProtectionChange()
+{
+    return config_->reconnectForProtectionChange();
+}
+
+Task<> VPNManager::refreshEntryDNSOnceIfMissing()
+{
+    return config_->refreshEntryDNSOnceIfMissing();
+}
+
+void VPNManager::erasePersonalState()
+{
+    config_->erasePersonalState();
+}
+
+Task<> VPNManager::handleAccountDeleted()
+{
+    return config_->handleAccountDeleted();
+}

@@ -94,6 +94,15 @@ public:
     void reportPermissionEvent(bool granted, const QString &step, const std::optional<QString> &detail = {});
     Task<> reportPermissionPoll();
 
+    /// Asks the service whether the device still belongs on its node; unforced, only every ten minutes.
+    void checkAssignment(const QString &reason, bool force);
+    /// Takes changed DNS protection into the tunnel. False when that failed.
+    Task<bool> reconnectForProtectionChange();
+    Task<> refreshEntryDNSOnceIfMissing();
+    /// For a sign-out: stops the tunnel, and erases all that could raise it again. The second removes the profile too.
+    void erasePersonalState();
+    Task<> handleAccountDeleted();
+
     // For the connection itself.
 
     TunnelProfile &profile() const { return *profile_; }
