@@ -34,6 +34,8 @@ public:
     /// False when the keychain did not take it.
     bool saveAuthToken(const QString &token, std::source_location caller = std::source_location::current());
     void clearAuthToken();
+    /// Trades the token for a new one, or joins the trade that runs. Whether that succeeded.
+    Task<bool> refreshTokenCoalesced();
     bool hasAuthToken() const { return getAuthToken().has_value(); }
 
     // While the service is reached in a limited way, a 401 ends no session.
@@ -63,7 +65,6 @@ private:
     void takeNewToken(const Response &response, const std::optional<QString> &token);
 
     Task<bool> isWorthRepeating(Response refused, std::optional<QString> token, bool isRepeat);
-    Task<bool> refreshTokenCoalesced();
     Task<bool> doRefresh();
 
     /// On the clock of uptime: setting the time ends no session.

@@ -30,7 +30,9 @@ Seconds checkInterval()
 
 ClientEventQueue::Event eventOf(const QMap<QString, QString> &record)
 {
-    const auto field = [&](const char *name) { return record.contains(name) ? std::optional(record[name]) : std::nullopt; };
+    const auto field = [&](const char *name) {
+        return record.contains(name) ? std::optional(record[name]) : std::nullopt;
+    };
     const double at = record["at"].toDouble();
     return {.event = record["key"],
             .reason = field("reason"),

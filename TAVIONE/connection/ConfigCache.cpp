@@ -92,7 +92,8 @@ Task<> ConfigCache::refreshFromSource(std::optional<QString> profileURL)
     const auto pick = latestPick();
     auto &config = manager_.config();
     try {
-        const auto served = co_await (profileURL ? config.loadConfig(*profileURL) : config.fetchVPNConfig("cache_refresh"));
+        const auto served =
+            co_await (profileURL ? config.loadConfig(*profileURL) : config.fetchVPNConfig("cache_refresh"));
         if (pick != latestPick())
             co_return;
         VPNLocationService::shared().configsStaleSinceLocationChange = false;

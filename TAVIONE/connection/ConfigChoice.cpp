@@ -32,7 +32,8 @@ Task<ChosenConfig> ConfigChoice::choose(std::optional<EntryPick> pick)
         co_return {pick->uri, pick->from};
     }
     // Only a fresh configuration brings a block of entries along.
-    const bool lacksEntries = !request_.profileSubscriptionUrl && VPNEntries::shared().enabled && !hasStoredEntriesBlock();
+    const bool lacksEntries =
+        !request_.profileSubscriptionUrl && VPNEntries::shared().enabled && !hasStoredEntriesBlock();
     const bool skipsCache = lacksEntries || isStale_;
     if (const auto chosen = skipsCache ? std::nullopt : cached())
         co_return *chosen;
@@ -86,7 +87,8 @@ Task<ChosenConfig> ConfigChoice::fresh()
     throwIfUnwanted_();
 
     VPNLocationService::shared().configsStaleSinceLocationChange = false;
-    VPNLocationService::dropPendingAssignment("connect() fetched a fresh config — it is newer than any pending assignment");
+    VPNLocationService::dropPendingAssignment(
+        "connect() fetched a fresh config — it is newer than any pending assignment");
     co_return {.config = served->config, .source = source, .wasFetched = true, .servedGroup = served->servedGroup};
 }
 

@@ -225,7 +225,8 @@ std::optional<EntryPick> EntryChooser::nextEntryPick()
         return std::nullopt;
     walk_->markTried(*step);
     noteStep(*step);
-    entries.noteGoodCandidate(step->entry.id, step->address, step->h3, manager_.recovery().network.currentNetworkKind());
+    entries.noteGoodCandidate(step->entry.id, step->address, step->h3,
+                              manager_.recovery().network.currentNetworkKind());
     noteLocationMove(*step);
     return EntryPick::of(*step, step->reserve ? walk_->reserveV : block->v, *block->credentials);
 }

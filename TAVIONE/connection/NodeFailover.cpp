@@ -48,7 +48,8 @@ QString NodeFailover::applyEndpointOverride(const QString &config) const
                          endpointOverride->port);
     // These would lead the tunnel to the old node all the same.
     if (link->host.compare(endpointOverride->domain, Qt::CaseInsensitive) != 0)
-        link->query.removeIf([](const auto &item) { return QStringList{"addrs", "sni", "hostname"}.contains(item.first); });
+        link->query.removeIf(
+            [](const auto &item) { return QStringList{"addrs", "sni", "hostname"}.contains(item.first); });
     link->host = endpointOverride->domain;
     link->port = quint16(endpointOverride->port);
     return link->text();
@@ -68,7 +69,7 @@ Task<bool> NodeFailover::isNodeAlive()
         const auto answers = co_await EntryProbe::run({{relay->addr, *host_}}, 5s, 0s, Route::OutsideTunnel);
         co_return answers.value(0).ok;
     }
-    co_return port_ && co_await EndpointResolver::probe({*host_, *port_}, 3s);
+    co_return port_ &&co_await EndpointResolver::probe({*host_, *port_}, 3s);
 }
 
 Task<RecoveryVerdict> NodeFailover::downNodeVerdict()
@@ -95,13 +96,14 @@ Task<> NodeFailover::handleNodeDeath()
             AppLogger::vpn.error("Recovery: node %s is down — server reassigned to %s", old, *host);
             ConnectReporter::reportFailover("recovery_move", host);
         } else {
-            AppLogger::vpn.error("Recovery: node %s is down and the server still assigns it — retrying the same address",
-                                 old);
+            AppLogger::vpn.error(
+                "Recovery: node %s is down and the server still assigns it — retrying the same address", old);
             ConnectReporter::reportFailover("recovery_stuck", old);
         }
     } catch (const TaskCancelled &) {
     } catch (...) {
-        AppLogger::vpn.error("Recovery: node %s is down and the config refetch failed — retrying the same address", old);
+        AppLogger::vpn.error("Recovery: node %s is down and the config refetch failed — retrying the same address",
+                             old);
         ConnectReporter::reportFailover("recovery_stuck", "refetch_failed");
     }
 }

@@ -55,8 +55,8 @@ bool isTransient(const std::exception_ptr &error)
 {
     if (const auto known = errorAs<APIError>(error))
         return isTransient(*known);
-    static const QList passing = {URLError::TimedOut,       URLError::NetworkConnectionLost,
-                                  URLError::CannotFindHost, URLError::NotConnectedToInternet,
+    static const QList passing = {URLError::TimedOut,        URLError::NetworkConnectionLost,
+                                  URLError::CannotFindHost,  URLError::NotConnectedToInternet,
                                   URLError::DNSLookupFailed, URLError::CannotConnectToHost};
     const auto transport = errorAs<URLError>(error);
     return transport && passing.contains(transport->code);
@@ -320,9 +320,9 @@ Task<> PersonalConfig::refreshEntryDNSOnceIfMissing()
 void PersonalConfig::erasePersonalState()
 {
     eraseRecords();
-    for (const QString name : {"config", "config.toml", "vpn_config", "configuration", "tt_config.toml",
-                               "packet_zuriru_log.txt", "packet_zuriru_log.old.txt", "packet_zuriru_init.txt",
-                               "connect_debug.txt", "connection_info.dat"}) {
+    for (const QString name :
+         {"config", "config.toml", "vpn_config", "configuration", "tt_config.toml", "packet_zuriru_log.txt",
+          "packet_zuriru_log.old.txt", "packet_zuriru_init.txt", "connect_debug.txt", "connection_info.dat"}) {
         for (const auto &file : {AppGroup::file(name), AppGroup::file("Documents/" + name)}) {
             if (file)
                 Files::remove(*file);
