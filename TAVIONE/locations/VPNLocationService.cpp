@@ -297,7 +297,7 @@ std::optional<VPNLocationService::Label> VPNLocationService::connectedLocationLa
 {
     const auto &manager = VPNManager::shared();
     const auto group = manager.entries().currentGroup().value_or("");
-    if (manager.status.get() != VPNStatus::connected || manager.isCheckingTraffic
+    if (manager.status.get() != VPNStatus::connected || manager.isCheckingTraffic()
         || LocationSwitchCoordinator::shared().isSwitching() || group.isEmpty())
         return {};
 
