@@ -4,7 +4,7 @@ QString LogRedaction::uri(const QString &text)
 {
     if (text.isEmpty())
         return "<empty>";
-    static const QRegularExpression link("^([^/?#]*?://)([^/?#]*)@([^?@]*)(?:\\?|\\z)");
+    static const QRegularExpression link("^([A-Za-z][A-Za-z0-9+.-]*://)([^/?#]*)@([^?@]*)(?:\\?|\\z)");
     const auto match = link.match(text);
     if (!match.hasMatch())
         return QString("<%1 chars, not a URI>").arg(text.size());

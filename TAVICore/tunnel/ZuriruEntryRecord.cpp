@@ -5,7 +5,9 @@
 #include "Platform/tasks/Timing.h"
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/PhaseProbe.h"
+#include "TAVICore/tunnel/TrustZuriruConfig.h"
 
 namespace {
 
@@ -110,27 +112,26 @@ QJsonObject withEntry(QJsonObject facts, const std::optional<SelectedEntry> &ent
 
 std::optional<ZuriruEntryRecord::EntryHints> ZuriruEntryRecord::entryHints(const QString &uri)
 {
-    const QUrl link(uri);
-    const QUrlQuery query(link);
-    bool isNumber = false;
-    const qint64 entry = query.queryItemValue("entry").toLongLong(&isNumber);
-    auto addresses = query.queryItemValue("addrs", QUrl::FullyDecoded).split(',');
-    addresses.removeIf([](const QString &address) { return !parseSocketAddress(address); });
-    if (!isNumber || link.host().isEmpty() || addresses.isEmpty())
+    const auto entry = TrustZuriruConfig::entryNumber(uri);
+    const auto link = ConfigLink::parse(uri);
+    if (!entry || !link || link->host.isEmpty())
         return std::nullopt;
-    const QString sni = query.queryItemValue("sni", QUrl::FullyDecoded);
-    return EntryHints{entry, sni.isEmpty() ? link.host(QUrl::FullyEncoded) : sni, addresses};
+    auto addresses = link->value("addrs").value_or("").split(',');
+    addresses.removeIf([](const QString &address) { return !parseSocketAddress(address); });
+    if (addresses.isEmpty())
+        return std::nullopt;
+    const QString sni = link->value("sni").value_or("");
+    return EntryHints{*entry, sni.isEmpty() ? link->host : sni, addresses};
 }
 
 void ZuriruEntryRecord::recordStartedEntry(const QString &uri)
 {
-    const QUrlQuery query{QUrl(uri)};
-    bool isNumber = false;
-    const qint64 entry = query.queryItemValue("entry").toLongLong(&isNumber);
     std::optional<QString> step;
-    if (const auto hints = entryHints(uri); hints && hints->addresses.size() == 1)
-        step = VPNEntries::goodStepKey(entry, hints->addresses.first(), query.queryItemValue("protocol") == "http3");
-    AppGroup::defaults().set(startedEntryKey, isNumber ? entry : QVariant());
+    if (const auto hints = entryHints(uri); hints && hints->addresses.size() == 1) {
+        const bool h3 = ConfigLink::parse(uri)->value("protocol") == "http3";
+        step = VPNEntries::goodStepKey(hints->entry, hints->addresses.first(), h3);
+    }
+    AppGroup::defaults().set(startedEntryKey, TrustZuriruConfig::entryNumber(uri));
     AppGroup::defaults().set(startedStepKey, step);
 }
 

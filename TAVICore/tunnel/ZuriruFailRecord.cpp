@@ -1,7 +1,6 @@
 #include "TAVICore/tunnel/ZuriruFailRecord.h"
 
 #include "Platform/defaults/Defaults.h"
-#include "Platform/log/LogRedaction.h"
 #include "Platform/time/Clock.h"
 #include "TAVICore/brand/AppGroup.h"
 
@@ -34,7 +33,7 @@ void ZuriruFailRecord::write(const QString &reason, const QString &stage, const 
     suite.transaction([&] {
         suite.set(reasonKey, reason);
         suite.set(stageKey, stage);
-        suite.set(textKey, LogRedaction::secrets(text).left(longestText));
+        suite.set(textKey, text.left(longestText));
         suite.set(innerMsKey, innerMs);
         suite.set(atKey, Clock::shared().now());
     });

@@ -16,7 +16,7 @@ struct ZuriruFailRecord {
     bool isStartRefusal() const { return stage.startsWith("start_"); }
 
     static std::optional<ZuriruFailRecord> last();
-    /// The text is stored with its secrets masked, and cut to 1000 characters.
+    /// The text goes into reports, so it must hold no secret; it is cut to 1000 characters.
     static void write(const QString &reason, const QString &stage, const QString &text,
                       std::optional<qint64> innerMs = {});
     static void recordStartRefusal(const QString &gate, bool hasOptions, const QString &detail = {});

@@ -74,6 +74,13 @@ void ZuriruLivenessMonitor::stop()
     tasks_.endAll();
 }
 
+void ZuriruLivenessMonitor::setDeviceHasNetwork(bool hasNetwork)
+{
+    deviceHasNetwork_ = hasNetwork;
+    if (!hasNetwork)
+        tasks_.endAll();
+}
+
 Task<> ZuriruLivenessMonitor::check(QString target)
 {
     const bool isOpenOutside = co_await inTime(hooks_.probeOutsideZuriru(target));

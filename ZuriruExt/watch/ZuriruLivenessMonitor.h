@@ -21,7 +21,7 @@ public:
     void start();
     void stop();
     /// Nothing is checked without a network.
-    void setDeviceHasNetwork(bool hasNetwork) { deviceHasNetwork_ = hasNetwork; }
+    void setDeviceHasNetwork(bool hasNetwork);
 
 private:
     Task<> check(QString target);

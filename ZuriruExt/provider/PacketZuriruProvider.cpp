@@ -1,0 +1,139 @@
+#include "ZuriruExt/provider/PacketZuriruProvider.h"
+
+#include "Platform/json/Json.h"
+#include "Platform/log/LogRedaction.h"
+#include "Platform/tunnel/TunnelEngine.h"
+#include "Platform/values/EnumTexts.h"
+#include "TAVICore/catalogue/EntryProbe.h"
+#include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/tunnel/AppGroupHygiene.h"
+#include "TAVICore/tunnel/DesiredState.h"
+#include "TAVICore/tunnel/ProviderMessages.h"
+#include "TAVICore/tunnel/ServiceChannel.h"
+#include "TAVICore/tunnel/StartMarks.h"
+#include "TAVICore/tunnel/ZuriruEntryRecord.h"
+#include "TAVICore/tunnel/ZuriruFailRecord.h"
+#include "TAVICore/tunnel/ZuriruLifeRecord.h"
+#include "ZuriruExt/channel/VPNTransition.h"
+#include "ZuriruExt/provider/ProviderErrors.h"
+#include "ZuriruExt/provider/TunnelLog.h"
+#include "ZuriruExt/start/EngineHandOff.h"
+
+namespace {
+
+constexpr auto sweepPeriod = 30s;
+
+void logEngineLine(TunnelEngine::LogLevel level, const QString &line)
+{
+    if (level <= TunnelEngine::LogLevel::warn)
+        tunnelLog("TT[%s] %s", textOf(level), LogRedaction::secrets(line));
+}
+
+void refuseUnlessWishedAndPossible(bool hasOptions)
+{
+    if (DesiredState::get() == false) {
+        tunnelLog("vpnShouldBeConnected = false — refusing this start");
+        ZuriruFailRecord::recordStartRefusal("desired_off", hasOptions, "by=" + DesiredState::setter());
+        throw ProviderErrors::switchedOff();
+    }
+    if (!TunnelEngine::shared().isInstalled()) {
+        tunnelLog("ERROR: No tunnel engine is installed");
+        ZuriruFailRecord::recordStartRefusal("no_engine", hasOptions);
+        throw ProviderErrors::noEngine();
+    }
+}
+
+} // namespace
+
+PacketZuriruProvider::PacketZuriruProvider(TunnelHost &host) : host_(host)
+{
+    auto &engine = TunnelEngine::shared();
+    engineLog_ = engine.observeLog(logEngineLine);
+    dnsEvents_ = engine.observeDNSEvents([this](const QString &event) { dnsFilterSink_.handle(event); });
+    givingUp_ = engine.observeGivingUp([this](const std::optional<VPNError> &error) {
+        if (running_ && !error)
+            running_->engineGaveUp();
+        else
+            host_.cancel(error);
+    });
+}
+
+Task<> PacketZuriruProvider::start(TunnelOptions options)
+{
+    DNSFilterEventSink::resetFilterState();
+    ZuriruEntryRecord::clearAll();
+    tunnelLog("PacketZuriruProvider: startZuriru called");
+    markZuriruStarted();
+    try {
+        co_await raise(std::move(options));
+    } catch (const VPNError &) {
+        // No stop follows a start that failed.
+        sweepTimer_.stop();
+        markZuriruStopped(std::nullopt);
+        throw;
+    }
+}
+
+Task<> PacketZuriruProvider::raise(TunnelOptions options)
+{
+    const Seconds startedUptime = Clock::shared().uptime();
+    const bool isAppStart = StartMarks::takeAppStart();
+    refuseUnlessWishedAndPossible(options.has_value());
+    AppGroupHygiene::sweep();
+    sweepTimer_ = Clock::shared().every(sweepPeriod, AppGroupHygiene::sweep);
+
+    const auto chosen = StartConfiguration::choose(host_.profile(), options, isAppStart);
+    const auto raised = co_await EngineHandOff::raise(chosen, host_.profile());
+    running_.emplace(host_, raised, startedUptime);
+    if (isSleeping_)
+        running_->sleep();
+}
+
+Task<> PacketZuriruProvider::stop(StopReason reason)
+{
+    running_.reset();
+    dnsFilterSink_.flushNow();
+    sweepTimer_.stop();
+    AppGroupHygiene::sweep();
+    tunnelLog("PacketZuriruProvider: stopZuriru, reason: %d", int(reason));
+    markZuriruStopped(int(reason));
+    if (isServiceChannelUp()) {
+        postVPNTransition({.event = "service-channel",
+                           .stage = "closed",
+                           .elapsedSec = serviceChannelUptime(),
+                           .reason = QString("stop_%1").arg(int(reason))});
+        leaveServiceChannel();
+    }
+    co_await TunnelEngine::shared().stop();
+}
+
+void PacketZuriruProvider::sleep()
+{
+    tunnelLog("Going to sleep — the watchdogs pause");
+    isSleeping_ = true;
+    if (running_)
+        running_->sleep();
+    TunnelEngine::shared().sleep();
+}
+
+void PacketZuriruProvider::wake()
+{
+    tunnelLog("Woken — the watchdogs come back");
+    isSleeping_ = false;
+    if (running_)
+        running_->wake();
+    TunnelEngine::shared().wake();
+}
+
+Task<std::optional<QByteArray>> PacketZuriruProvider::handleMessage(QByteArray message)
+{
+    if (const auto targets = EntryProbe::targets(message)) {
+        const auto block = VPNEntries::shared().storedBlock().value_or(VPNEntriesBlock());
+        co_return co_await EntryProbe::answer(EntryProbe::allowed(*targets, block));
+    }
+    if (message == ProviderMessage::getStats)
+        co_return printJson(QJsonObject{{"status", "connected"}, {"protocol", "trusttunnel"}});
+    if (message == ProviderMessage::ping)
+        co_return "pong";
+    co_return std::nullopt;
+}

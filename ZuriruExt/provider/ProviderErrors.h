@@ -1,0 +1,15 @@
+#pragma once
+
+#include "Platform/vpn/VPNError.h"
+
+/// The errors with which the provider itself refuses a start, or ends a tunnel.
+struct ProviderErrors {
+    static VPNError noConfiguration();
+    /// The time on the service channel is over.
+    static VPNError unavailable();
+    static VPNError invalidConfiguration();
+    static VPNError switchedOff();
+    static VPNError noEngine();
+    static VPNError unresolved(const QString &host);
+    static VPNError carriedNothing();
+};

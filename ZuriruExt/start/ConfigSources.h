@@ -1,0 +1,18 @@
+#pragma once
+
+#include "Platform/vpn/TunnelValues.h"
+
+struct VPNSettings;
+
+/// Where a start finds its configuration: in the app group's file, else in the profile, else in the start's options.
+struct ConfigSources {
+    struct Found {
+        QString config;
+        QString protocol;
+    };
+    /// From the first source that has one, be it an empty one. Notes which that was.
+    static Found find(const VPNSettings &profile, const TunnelOptions &options);
+
+    /// For the record of a start that found none: "file=missing", "file=bad_json:12"…
+    static QString configFileStatus();
+};

@@ -1,0 +1,63 @@
+#include "ZuriruExt/start/EngineHandOff.h"
+
+#include "Platform/tasks/TaskOwner.h"
+#include "Platform/tunnel/TunnelEngine.h"
+#include "Platform/vpn/VPNProfile.h"
+#include "TAVICore/tunnel/ZuriruEntryRecord.h"
+#include "TAVICore/tunnel/ZuriruFailRecord.h"
+#include "ZuriruExt/provider/TunnelFailures.h"
+#include "ZuriruExt/provider/TunnelLog.h"
+#include "ZuriruExt/start/EndpointCapture.h"
+#include "ZuriruExt/start/EngineDocument.h"
+
+namespace {
+
+struct EngineFailure {
+    VPNError error;
+    qint64 innerMs = 0;
+};
+
+/// Nothing when the tunnel is up. Throws VPNError when no document can be made of the configuration.
+Task<std::optional<EngineFailure>> startEngine(QString config)
+{
+    ZuriruEntryRecord::recordStartedEntry(config);
+    start(ZuriruEntryRecord::probeEntries(config));
+    EndpointCapture capture;
+    const QString document = co_await engineDocument(config, &capture);
+    tunnelLog("Generated TOML config (%d chars)", document.size());
+    ZuriruEntryRecord::clearLastEntry();
+    const Seconds begun = Clock::shared().uptime();
+    try {
+        co_await TunnelEngine::shared().start(document);
+    } catch (const VPNError &error) {
+        co_return EngineFailure{error, qint64((Clock::shared().uptime() - begun) / 1ms)};
+    }
+    co_return std::nullopt;
+}
+
+} // namespace
+
+Task<StartConfiguration> EngineHandOff::raise(StartConfiguration chosen, VPNSettings profile)
+{
+    auto failure = co_await startEngine(chosen.config);
+    if (failure)
+        chosen.noteAssignmentFailed();
+    if (failure && TunnelEngine::isRejection(failure->error) && profile.configuration.contains("config")) {
+        tunnelLog("The engine rejected the chosen config — starting on the saved profile");
+        chosen = {.config = TrustZuriruConfig::addingStoredEntryCredentials(profile.configuration["config"]),
+                  .cause = "profile_fallback"};
+        try {
+            failure = co_await startEngine(chosen.config);
+        } catch (const VPNError &) {
+            // The profile is no way out, so the rejection stands.
+        }
+    }
+    if (failure) {
+        TunnelFailures::startFailed(chosen.config, failure->error, failure->innerMs);
+        throw failure->error;
+    }
+    tunnelLog("TrustZuriru tunnel started successfully");
+    ZuriruFailRecord::clear();
+    chosen.noteAssignmentApplied();
+    co_return chosen;
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "Platform/tasks/Task.h"
+#include "ZuriruExt/start/StartConfiguration.h"
+
+/// Has the engine raise the chosen configuration, or the profile's own when it rejects that, and draws the
+/// consequences of its answer.
+struct EngineHandOff {
+    /// Gives the configuration that runs. Throws VPNError.
+    static Task<StartConfiguration> raise(StartConfiguration chosen, VPNSettings profile);
+};
