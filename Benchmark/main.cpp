@@ -1,7 +1,6 @@
 // What a call of the service costs beyond a bare request of libcurl to the same server, and how long the
 // largest reply takes to read. Once ./run has built it: build/plain/Benchmark/Benchmark
 
-#include "Platform/defaults/Defaults.h"
 #include "Platform/json/Json.h"
 #include "Platform/process/Program.h"
 #include "Platform/testing/MemoryKeychain.h"
@@ -100,9 +99,10 @@ int main(int argc, char **argv)
     const auto url = "https://localhost:" + QString::fromLatin1(facts.first());
     const QSslCertificate root(QByteArray::fromBase64(facts.last()), QSsl::Der);
 
+    const QTemporaryDir home;
+    qputenv("XDG_CONFIG_HOME", QFile::encodeName(home.path()));
     World world;
     world.provide<Keychain>(std::make_shared<MemoryKeychain>());
-    world.provide(std::make_shared<DefaultsSuites>(DefaultsSuites::InMemory));
     world.provide(std::make_shared<TrustRoots>(TrustRoots::Roots::None)).add(root);
     // A second host makes it a race.
     auto &settings = Program::shared().settings;

@@ -17,6 +17,8 @@ public:
         QString group;
         QJsonObject bypass;
         QJsonObject protection;
+        /// What was blocked, by day, as each device told it last.
+        QMap<QString, QMap<QString, QJsonObject>> blocked;
         /// Whether anybody has signed in to it.
         bool isKnown = false;
     };

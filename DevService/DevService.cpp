@@ -31,9 +31,7 @@ DevService::DevService()
     }
     becomeTheBrandsService();
 
-    const auto replies = content["replies"].toObject();
-    for (auto reply = replies.begin(); reply != replies.end(); ++reply)
-        operations_.on(reply.key(), [reply = *reply](const Call &) { return reply; });
+    addFixedReplies();
     operations_.on("POST /dev/trouble", [this](const Call &call) { troubles << decode<Trouble>(*call.request.body); });
     operations_.on("DELETE /dev/trouble", [this](const Call &) { troubles.clear(); });
     addSignIn();
@@ -44,6 +42,20 @@ DevService::DevService()
     addLocations();
     addProtection();
     addBypass();
+}
+
+void DevService::addFixedReplies()
+{
+    const auto open = content["repliesToAnybody"].toObject();
+    for (auto reply = open.begin(); reply != open.end(); ++reply)
+        operations_.on(reply.key(), [reply = *reply](const Call &) { return reply; });
+    const auto personal = content["replies"].toObject();
+    for (auto reply = personal.begin(); reply != personal.end(); ++reply) {
+        operations_.on(reply.key(), [this, reply = *reply](const Call &call) {
+            accounts.signedIn(call);
+            return reply;
+        });
+    }
 }
 
 void DevService::becomeTheBrandsService() const

@@ -71,6 +71,7 @@ private:
         QDateTime end;
     };
 
+    void addFixedReplies();
     void becomeTheBrandsService() const;
     TestAnswer answer(const QString &host, const Request &request);
     TestAnswer perform(const Request &request);

@@ -175,8 +175,10 @@ void DevService::addJoining()
         forget(code);
         return reply;
     });
-    operations_.on("POST /auth/qr/login", [=, this](const Call &call) {
+    operations_.on("POST /auth/qr/login", [=, this](Call call) {
         const auto code = joinCode(call);
+        // Who scans a code agrees by that: the request has no other way to say so.
+        call.body["confirmMerge"] = true;
         const auto reply = welcome(accounts.withConfigToken(code.account), call);
         forget(code);
         return reply;

@@ -167,7 +167,8 @@ void DevService::addLocations()
         return QJsonObject{
             {"ttlSec", 3600}, {"locations", targets}, {"public", QJsonArray{targets.first()}}, {"dataProbe", download}};
     });
-    operations_.on("GET /api/vpn/analytics/me/daily", [](const Call &call) {
+    operations_.on("GET /api/vpn/analytics/me/daily", [this](const Call &call) {
+        accounts.signedIn(call);
         const auto today = Operations::now().date();
         QJsonArray series;
         for (int ago = std::clamp(call.query("days").toInt(), 1, 366) - 1; ago >= 0; --ago)

@@ -173,7 +173,8 @@ TEST_F(DevServiceTest, KeepsWhatThePersonFiltersAndLetsPast)
     change.countries = {{"ads", {{"de", false}}}};
     await(api::updateDNSProtection(change));
     EXPECT_EQ(errorOf(api::addDNSProtectionException({.domain = "none"}, "en")).httpStatusCode, 400);
-    await(api::addDNSProtectionException({.domain = "a.example"}, "en"));
+    for (int i = 0; i < 2; ++i)
+        await(api::addDNSProtectionException({.domain = "a.example"}, "en"));
     auto state = await(api::addDNSProtectionException({.domain = "b.example"}, "en"));
     EXPECT_TRUE(state.hasV2() && state.adult->enabled);
     EXPECT_FALSE(state.countries->blocks(DNSProtectionCategory::ads, "de"));
@@ -194,6 +195,39 @@ TEST_F(DevServiceTest, KeepsWhatThePersonFiltersAndLetsPast)
     EXPECT_EQ(await(api::getBypassSettings()).domains, QStringList("shop.example"));
     const auto icon = await(api::getBypassCatalog()).sites.first().iconUrl;
     EXPECT_TRUE(await(api::fetchBypassSiteIcon(*icon)));
+}
+
+TEST_F(DevServiceTest, WhatDevicesBlockedAddsUp)
+{
+    const auto tell = [](const QString &date, qint64 ads) {
+        DNSProtectionDay day{.date = date, .byCountry = DNSProtectionCountryCounts{.ads = {{"de", ads}}}};
+        day.counts[DNSProtectionCategory::ads] = ads;
+        await(api::postDNSProtectionStats({day}));
+    };
+    tell("2025-03-01", 100);
+    tell("2025-03-02", 5);
+    tell("2025-03-02", 10);
+    SharedAuthKeychain::deleteDeviceId();
+    tell("2025-03-02", 1);
+    const auto state = await(api::fetchDNSProtection("2025-03-02"));
+    EXPECT_EQ(state.days.size(), 2);
+    EXPECT_EQ(state.today[DNSProtectionCategory::ads], 11);
+    EXPECT_EQ(state.total[DNSProtectionCategory::ads], 111);
+    EXPECT_EQ(state.byCountry->total.ads.value("de"), 111);
+}
+
+TEST_F(DevServiceTest, WhatIsPersonalNeedsAToken)
+{
+    const auto code = await(api::generateMergeQR());
+    const auto first = await(api::fetchProfile()).id;
+    api.clearAuthToken();
+    EXPECT_EQ(errorOf(api::fetchVPNUsageStats()).httpStatusCode, 401);
+    EXPECT_EQ(errorOf(api::fetchVPNDailyUsage(7)).httpStatusCode, 401);
+    expectReply(api::fetchLegalDocuments());
+
+    // A code leads into its account also from one that is more than a device's.
+    api.saveAuthToken(await(api::registerAccount("anna@example.org", "secret", {})).token);
+    EXPECT_EQ(await(api::loginWithQR(code.token, {})).survivorUserId, first);
 }
 
 TEST_F(DevServiceTest, AnswersEveryOperation)

@@ -73,6 +73,10 @@ void CurlLoop::goOn(curl_socket_t socket, int events)
 {
     int running = 0;
     curl_multi_socket_action(curl_, socket, events, &running);
+    // libcurl 7.88 turns to a host's next address without telling of the new socket.
+    if (socket == CURL_SOCKET_TIMEOUT) {
+        CURL_IGNORE_DEPRECATION(curl_multi_socket_all(curl_, &running);)
+    }
     int waiting = 0;
     while (const auto *message = curl_multi_info_read(curl_, &waiting)) {
         auto *transfer = message->easy_handle;

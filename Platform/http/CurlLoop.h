@@ -15,6 +15,10 @@ public:
     void add(CURL *transfer, std::function<void(CURLcode)> ended);
     void remove(CURL *transfer);
 
+    /// A transfer ended without an answer. Over HTTP/2 libcurl keeps its connection however dead it is, and has
+    /// no way to drop just that one: no further transfer should begin here.
+    bool isInDoubt = false;
+
 private:
     /// libcurl may drop a socket while its notifier is at work, hence the late deletion.
     struct DeleteLater {

@@ -43,7 +43,7 @@ URLError::Code codeFor(CURLcode result)
     case CURLE_GOT_NOTHING:
     case CURLE_SEND_ERROR:
     case CURLE_RECV_ERROR:
-    case CURLE_SEND_FAIL_REWIND:
+    case CURLE_ABORTED_BY_CALLBACK:
     case CURLE_HTTP2:
     case CURLE_HTTP2_STREAM:
         return URLError::NetworkConnectionLost;
@@ -55,6 +55,30 @@ URLError::Code codeFor(CURLcode result)
     default:
         return URLError::Other;
     }
+}
+
+/// The fields of the last answer among the lines, without its trailers.
+Headers fieldsOf(const QByteArrayList &lines)
+{
+    QList<Headers::Field> fields;
+    bool isOver = true;
+    for (const auto &line : lines) {
+        const auto text = QString::fromUtf8(line.trimmed());
+        if (isOver && line.startsWith("HTTP/")) {
+            fields.clear();
+            isOver = false;
+        } else if (isOver || text.isEmpty()) {
+            isOver = true;
+        } else if (!fields.isEmpty() && (line.startsWith(' ') || line.startsWith('\t'))) {
+            fields.last().value += ' ' + text;
+        } else if (const auto colon = text.indexOf(':'); colon > 0) {
+            fields << Headers::Field{text.left(colon), text.sliced(colon + 1).trimmed()};
+        }
+    }
+    Headers headers;
+    for (const auto &[name, value] : fields)
+        headers.add(name, value);
+    return headers;
 }
 
 } // namespace
@@ -72,11 +96,14 @@ Exchange::Exchange(std::shared_ptr<CurlLoop> loop, const SessionOptions &options
     describeWay(way);
     noteSign();
     watchSilence(longestSilence_);
+    if (way.interface.isEmpty())
+        watchWay();
     loop_->add(transfer_, [this](CURLcode result) { end(result); });
 }
 
 Exchange::~Exchange()
 {
+    loop_->isInDoubt |= !isAnswered_;
     loop_->remove(transfer_);
     curl_easy_cleanup(transfer_);
     curl_slist_free_all(headers_);
@@ -97,6 +124,8 @@ void Exchange::describeRequest()
     curl_easy_setopt(transfer_, CURLOPT_PROTOCOLS_STR, "http,https");
     curl_easy_setopt(transfer_, CURLOPT_PROXY, "");
     curl_easy_setopt(transfer_, CURLOPT_ACCEPT_ENCODING, "gzip, deflate, br");
+    curl_easy_setopt(transfer_, CURLOPT_PREREQFUNCTION, maySend);
+    curl_easy_setopt(transfer_, CURLOPT_PREREQDATA, this);
     curl_easy_setopt(transfer_, CURLOPT_HEADERFUNCTION, headArrived);
     curl_easy_setopt(transfer_, CURLOPT_HEADERDATA, this);
     curl_easy_setopt(transfer_, CURLOPT_WRITEFUNCTION, bodyArrived);
@@ -145,7 +174,7 @@ void Exchange::describeWay(const Way &way)
     QStringList addresses;
     for (const auto &address : way.addresses)
         addresses << bracketed(address);
-    if (!request_.address.isEmpty() || !parseAddress(url_.host()).isNull()) {
+    if (!request_.address.isEmpty() || !parseAddress(url_.host(QUrl::FullyEncoded)).isNull()) {
         append(way_, "::" + addresses.first() + ':');
         curl_easy_setopt(transfer_, CURLOPT_CONNECT_TO, way_);
     } else {
@@ -153,8 +182,11 @@ void Exchange::describeWay(const Way &way)
         append(way_, url_.host(QUrl::FullyEncoded) + ':' + port + ':' + addresses.join(','));
         curl_easy_setopt(transfer_, CURLOPT_RESOLVE, way_);
     }
-    // Of this, the first address gets a half, so that there is time for others.
-    curl_easy_setopt(transfer_, CURLOPT_CONNECTTIMEOUT_MS, long(longestSilence_ / 1ms));
+    // Of this, the first address of a family gets a half, so that there is time for others.
+    const auto ipv4 = std::ranges::count(way.addresses, QAbstractSocket::IPv4Protocol, &QHostAddress::protocol);
+    const bool hasReserve = ipv4 > 1 || way.addresses.size() - ipv4 > 1;
+    const auto limit = hasReserve ? std::min<Seconds>(longestSilence_, 10s) : longestSilence_;
+    curl_easy_setopt(transfer_, CURLOPT_CONNECTTIMEOUT_MS, long(limit / 1ms));
     if (!way.interface.isEmpty())
         curl_easy_setopt(transfer_, CURLOPT_INTERFACE, ("if!" + way.interface).toUtf8().constData());
 }
@@ -163,26 +195,68 @@ void Exchange::watchSilence(Seconds rest)
 {
     silence_ = Clock::shared().after(rest, [this] {
         const auto left = longestSilence_ - (Clock::shared().uptime() - lastSign_);
-        if (left > 1ms) {
+        if (left > 1ms)
             watchSilence(left);
-        } else {
-            loop_->remove(transfer_);
-            answer_.fail(URLError(URLError::TimedOut));
-        }
+        else
+            giveUp(URLError::TimedOut);
     });
 }
 
-size_t Exchange::headArrived(char *, size_t, size_t length, void *exchange)
+/// When a tunnel comes or goes, nothing more arrives for the address that packets left from before.
+void Exchange::watchWay()
 {
-    static_cast<Exchange *>(exchange)->noteSign();
+    const auto moved = [this](const QList<QHostAddress> &sources) {
+        const char *own = nullptr;
+        curl_easy_getinfo(transfer_, CURLINFO_LOCAL_IP, &own);
+        if (const auto source = parseAddress(QString::fromLatin1(own)); source.isNull() || !sources.contains(source))
+            giveUp(URLError::NetworkConnectionLost);
+    };
+    using Sources = decltype(Network::sources);
+    moved_ = Network::shared().sources.observe(moved, Sources::SkipFirst | Sources::SkipRepeats);
+}
+
+void Exchange::giveUp(URLError::Code code)
+{
+    loop_->remove(transfer_);
+    answer_.fail(URLError(code));
+}
+
+/// libcurl repeats a request by itself when a kept connection turns out to be dead, without knowing how
+/// much of it the server has seen.
+int Exchange::maySend(void *data, char *, char *, int, int)
+{
+    auto *exchange = static_cast<Exchange *>(data);
+    const bool isRepeat = std::exchange(exchange->hasGoneOut_, true);
+    return isRepeat && !isIdempotent(exchange->request_.method) ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
+}
+
+size_t Exchange::headArrived(char *bytes, size_t, size_t length, void *data)
+{
+    constexpr qsizetype mostLines = 256;
+    constexpr size_t largestHead = 256 << 10;
+    auto *exchange = static_cast<Exchange *>(data);
+    exchange->noteSign();
+    exchange->headSize_ += length;
+    if (exchange->head_.size() >= mostLines || exchange->headSize_ > largestHead)
+        return exchange->refuseAsTooLarge();
+    exchange->head_ << QByteArray(bytes, qsizetype(length));
     return length;
 }
 
-size_t Exchange::bodyArrived(char *bytes, size_t, size_t length, void *exchange)
+size_t Exchange::bodyArrived(char *bytes, size_t, size_t length, void *data)
 {
-    static_cast<Exchange *>(exchange)->noteSign();
-    static_cast<Exchange *>(exchange)->body_.append(bytes, qsizetype(length));
+    auto *exchange = static_cast<Exchange *>(data);
+    exchange->noteSign();
+    if (exchange->body_.size() + qsizetype(length) > exchange->options_.largestReply)
+        return exchange->refuseAsTooLarge();
+    exchange->body_.append(bytes, qsizetype(length));
     return length;
+}
+
+size_t Exchange::refuseAsTooLarge()
+{
+    refusal_.emplace(URLError::BadServerResponse, "The response is too large.");
+    return CURL_WRITEFUNC_ERROR;
 }
 
 size_t Exchange::giveBody(char *buffer, size_t, size_t length, void *data)
@@ -195,14 +269,9 @@ size_t Exchange::giveBody(char *buffer, size_t, size_t length, void *data)
     return size_t(part.size());
 }
 
-/// libcurl repeats a request by itself when a kept connection turns out to be dead, without knowing how
-/// much of it the server has seen.
-int Exchange::rewindBody(void *data, curl_off_t offset, int)
+int Exchange::rewindBody(void *exchange, curl_off_t offset, int)
 {
-    auto *exchange = static_cast<Exchange *>(data);
-    if (exchange->request_.method == "POST" || exchange->request_.method == "PATCH")
-        return CURL_SEEKFUNC_FAIL;
-    exchange->sent_ = offset;
+    static_cast<Exchange *>(exchange)->sent_ = offset;
     return CURL_SEEKFUNC_OK;
 }
 
@@ -224,10 +293,11 @@ int Exchange::judgeServer(X509_STORE_CTX *store, void *exchange)
 
 bool Exchange::trusts(const QList<QSslCertificate> &presented)
 {
-    const auto answer = options_.trust ? options_.trust(url_.host(), presented) : TrustAnswer::Default;
+    const auto host = hostOf(request_.url);
+    const auto answer = options_.trust ? options_.trust(host, presented) : TrustAnswer::Default;
     if (answer == TrustAnswer::Cancel)
         refusal_.emplace(URLError::Cancelled);
-    else if (answer == TrustAnswer::Default && evaluateTrust(presented, url_.host()).isEmpty())
+    else if (answer == TrustAnswer::Default && evaluateTrust(presented, host).isEmpty())
         refusal_.emplace(trustErrorFor(presented.value(0)), QString(), true);
     return !refusal_;
 }
@@ -239,6 +309,7 @@ void Exchange::end(CURLcode result)
         if (result != CURLE_OK)
             throw errorFor(result);
         answer_.finish(response());
+        isAnswered_ = true;
     } catch (const URLError &error) {
         answer_.fail(error);
     }
@@ -246,13 +317,10 @@ void Exchange::end(CURLcode result)
 
 Response Exchange::response() const
 {
-    Response response{.url = request_.url, .body = body_};
+    Response response{.url = request_.url, .headers = fieldsOf(head_), .body = body_};
     long status = 0;
     curl_easy_getinfo(transfer_, CURLINFO_RESPONSE_CODE, &status);
     response.status = int(status);
-    for (curl_header *field = nullptr; (field = curl_easy_nextheader(transfer_, CURLH_HEADER, -1, field));)
-        // curl leaves the line's end in a value that is empty.
-        response.headers.add(QString::fromUtf8(field->name), QString::fromUtf8(field->value).trimmed());
     return response;
 }
 
@@ -260,7 +328,10 @@ URLError Exchange::errorFor(CURLcode result) const
 {
     if (refusal_)
         return *refusal_;
-    const auto code = codeFor(result);
+    auto code = codeFor(result);
+    // It was a repeat that found no server: the request itself may have reached one.
+    if (hasGoneOut_ && (code == URLError::CannotConnectToHost || code == URLError::SecureConnectionFailed))
+        code = URLError::NetworkConnectionLost;
     if (code == URLError::CannotConnectToHost && !Network::shared().path->isSatisfied())
         return URLError(URLError::NotConnectedToInternet);
     return URLError(code, errorText_[0] ? errorText_.data() : curl_easy_strerror(result));

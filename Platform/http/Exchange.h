@@ -29,15 +29,19 @@ private:
     void describeSecurity();
     void describeWay(const Way &way);
     void watchSilence(Seconds rest);
+    void watchWay();
+    void giveUp(URLError::Code code);
     void noteSign() { lastSign_ = Clock::shared().uptime(); }
 
-    static size_t headArrived(char *, size_t, size_t length, void *exchange);
+    static int maySend(void *exchange, char *, char *, int, int);
+    static size_t headArrived(char *bytes, size_t, size_t length, void *exchange);
     static size_t bodyArrived(char *bytes, size_t, size_t length, void *exchange);
     static size_t giveBody(char *buffer, size_t, size_t length, void *exchange);
     static int rewindBody(void *exchange, curl_off_t offset, int);
     static CURLcode prepareTLS(CURL *, void *context, void *exchange);
     static int judgeServer(X509_STORE_CTX *store, void *exchange);
 
+    size_t refuseAsTooLarge();
     bool trusts(const QList<QSslCertificate> &presented);
     void end(CURLcode result);
     Response response() const;
@@ -52,10 +56,16 @@ private:
     curl_slist *way_ = nullptr;
     std::array<char, CURL_ERROR_SIZE> errorText_{};
     qsizetype sent_ = 0;
+    bool hasGoneOut_ = false;
+    /// All lines outside of the body: those of interim answers and trailers too.
+    QByteArrayList head_;
+    size_t headSize_ = 0;
     QByteArray body_;
+    bool isAnswered_ = false;
     std::optional<URLError> refusal_;
     Promise<Response> answer_;
     Seconds longestSilence_;
     Seconds lastSign_{};
     Timer silence_;
+    Observation moved_;
 };

@@ -27,3 +27,16 @@ struct Request {
     /// A literal address to dial; the name for TLS and "Host" still comes from the URL.
     QString address;
 };
+
+/// The host of a URL as resolvers and certificates know it, and as hosts are compared: in lower case, an
+/// international name encoded.
+inline QString hostOf(const QString &url)
+{
+    return QUrl(url).host(QUrl::FullyEncoded);
+}
+
+/// Whether a request by this method may reach a server twice. A second DELETE would be answered as a failure.
+inline bool isIdempotent(const QString &method)
+{
+    return method == "GET" || method == "HEAD" || method == "PUT" || method == "OPTIONS";
+}

@@ -9,4 +9,6 @@ struct Response {
     int status = 0;
     Headers headers;
     QByteArray body;
+    /// A redirect led to a stranger, who was not told who asks.
+    bool isAnonymous = false;
 };

@@ -43,16 +43,19 @@ Headers harmless(const Headers &headers)
     return kept;
 }
 
+bool isStranger(const QString &from, const QString &to, const SessionOptions &options)
+{
+    if (hostOf(from) == hostOf(to) && QUrl(from).port(443) == QUrl(to).port(443))
+        return false;
+    return !options.isOwnHost || !options.isOwnHost(hostOf(from)) || !options.isOwnHost(hostOf(to));
+}
+
 Request redirected(Request request, int status, const QString &to)
 {
-    const QUrl from(request.url);
-    const QUrl target(to);
-    if (from.scheme() == "https" && target.scheme() != "https")
+    if (QUrl(request.url).scheme() == "https" && QUrl(to).scheme() != "https")
         throw URLError(URLError::Other, "refused a redirect to an unencrypted address");
-    if (from.host() != target.host() || from.port(443) != target.port(443)) {
-        request.headers = harmless(request.headers);
+    if (hostOf(request.url) != hostOf(to))
         request.address.clear();
-    }
     if ((status == 303 && request.method != "HEAD") || (status < 303 && request.method == "POST")) {
         request.method = "GET";
         request.body.reset();
@@ -69,17 +72,18 @@ struct Session::Transfers {
     std::list<Task<Response>> running;
     bool isClosed = false;
     std::shared_ptr<CurlLoop> loop;
+    QList<QHostAddress> sourcesBefore;
     double sleptBefore = 0;
 
     /// A tunnel that comes or goes, or the computer's sleep, takes the kept connections along: nobody must
     /// wait for them in vain.
-    const Observation moved = Network::shared().sources.observe([this](const auto &) { loop.reset(); },
-                                                                decltype(Network::sources)::SkipFirst);
-    const std::shared_ptr<CurlLoop> &loopForNow()
+    std::shared_ptr<CurlLoop> loopForNow()
     {
+        const auto &sources = Network::shared().sources.get();
         const double slept = Clock::shared().now() - Clock::shared().uptime().count();
-        if (!loop || slept > sleptBefore + 60)
+        if (!loop || loop->isInDoubt || sources != sourcesBefore || slept > sleptBefore + 60)
             loop = std::make_shared<CurlLoop>();
+        sourcesBefore = sources;
         sleptBefore = slept;
         return loop;
     }
@@ -102,14 +106,21 @@ struct Session::Transfers {
     static Task<Response> follow(std::shared_ptr<Transfers> self, Request request)
     {
         const auto &options = self->options;
+        bool isAnonymous = false;
         for (int redirects = 0; redirects <= 20; ++redirects) {
             const auto limit = std::min(options.idleLimit, request.timeLimit);
             const auto way = co_await withTimeout(limit, findWay(request, request.route.value_or(options.route)));
-            const Exchange exchange(self->loopForNow(), options, request, way);
-            const auto response = co_await exchange.answer();
+            Exchange exchange(self->loopForNow(), options, request, way);
+            auto response = co_await exchange.answer();
+            response.isAnonymous = isAnonymous;
             const auto next = exchange.redirect();
             if (next.isEmpty() || !QList{301, 302, 303, 307, 308}.contains(response.status))
                 co_return response;
+            if (isStranger(request.url, next, options)) {
+                request.headers = harmless(request.headers);
+                request.body.reset();
+                isAnonymous = true;
+            }
             request = redirected(request, response.status, next);
         }
         throw URLError(URLError::Other, "too many redirects");

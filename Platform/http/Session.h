@@ -12,7 +12,7 @@ enum class TrustAnswer {
 };
 
 /// Judges a server, once for each connection, before a byte of a request goes out. The chain is what the
-/// server presented, its own certificate first, and nothing of it is verified.
+/// server presented, its own certificate first, and nothing of it is verified. The host is that of hostOf().
 using TrustDelegate = std::function<TrustAnswer(const QString &host, const QList<QSslCertificate> &presented)>;
 
 struct SessionOptions {
@@ -24,10 +24,14 @@ struct SessionOptions {
     TLSVersion highestTLS = TLSVersion::v13;
     TrustDelegate trust;
     Route route = Route::System;
+    /// In bytes, unpacked. A larger body fails as a bad response, as soon as it has grown beyond this.
+    qsizetype largestReply = 16 << 20;
+    /// The hosts of one service, among which a redirect keeps all of a request.
+    std::function<bool(const QString &host)> isOwnHost;
 };
 
 /// Sends HTTP requests, and keeps their connections for the next ones but nothing else: no cookies, no
-/// cache, no passwords. Redirects are followed; what tells who asks never reaches another host.
+/// cache, no passwords. Redirects are followed; neither the body nor what tells who asks reaches a stranger.
 ///
 ///     const auto response = co_await session.send({.url = "https://api.example/v1/profile"});
 class Session {

@@ -116,7 +116,9 @@ QJsonValue parseJson(const QByteArray &text)
 {
     // QJsonDocument knows no single values at the top.
     QJsonParseError error;
-    const auto document = QJsonDocument::fromJson('[' + text + ']', &error);
+    const QByteArray byteOrderMark = "\xEF\xBB\xBF";
+    const auto content = text.startsWith(byteOrderMark) ? text.sliced(byteOrderMark.size()) : text;
+    const auto document = QJsonDocument::fromJson('[' + content + ']', &error);
     if (error.error != QJsonParseError::NoError)
         throw JsonError(QStringLiteral("No JSON: %1 at byte %2").arg(error.errorString()).arg(error.offset));
     const auto array = document.array();

@@ -1,6 +1,7 @@
 #include "Platform/testing/TestServer.h"
 
 #include "Platform/http/URLError.h"
+#include "Platform/testing/TestHTTP2Connection.h"
 
 #include <QSslConfiguration>
 #include <QSslServer>
@@ -107,16 +108,22 @@ TestServer::TestServer(const TestIdentity &identity, const TestServerOptions &op
     configuration.setPrivateKey(identity.key);
     configuration.setProtocol(options.protocol);
     configuration.setPeerVerifyMode(QSslSocket::VerifyNone);
+    if (options.http2)
+        configuration.setAllowedNextProtocols({"h2"});
     server_->setSslConfiguration(configuration);
     if (!server_->listen(QHostAddress(options.address), options.port))
         qFatal("The test server cannot listen on %s: %s", qPrintable(options.address),
                qPrintable(server_->errorString()));
-    QObject::connect(server_.get(), &QTcpServer::pendingConnectionAvailable, server_.get(), [this] {
-        while (auto *socket = server_->nextPendingConnection()) {
-            ++connections;
-            new Connection(*this, socket);
-        }
-    });
+    QObject::connect(server_.get(), &QTcpServer::pendingConnectionAvailable, server_.get(),
+                     [this, http2 = options.http2] {
+                         while (auto *socket = server_->nextPendingConnection()) {
+                             ++connections;
+                             if (http2)
+                                 new TestHTTP2Connection(*this, socket);
+                             else
+                                 new Connection(*this, socket);
+                         }
+                     });
 }
 
 TestServer::~TestServer() = default;

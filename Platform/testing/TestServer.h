@@ -25,6 +25,8 @@ struct TestServerOptions {
     QSsl::SslProtocol protocol = QSsl::TlsV1_2OrLater;
     /// How long a connection waits for TLS to begin, on the test's clock.
     Seconds handshakeDelay{};
+    /// In place of HTTP/1.1; see TestHTTP2Connection.
+    bool http2 = false;
 };
 
 /// An HTTPS server on loopback that answers as a test says, and remembers what it was asked.

@@ -8,6 +8,10 @@
 #include <gtest/gtest.h>
 
 #include <QNetworkInterface>
+#include <QTcpServer>
+#include <QTcpSocket>
+
+#include <sys/socket.h>
 
 namespace {
 
@@ -111,16 +115,90 @@ TEST_F(SessionTest, TellsWhatWentWrong)
     EXPECT_EQ(errorOf(session.send({.url = "https://nowhere.test/"})).code, URLError::NotConnectedToInternet);
 }
 
-TEST_F(SessionTest, NeverSendsAPostTwice)
+TEST_F(SessionTest, NeverSendsAPostOrADeleteTwice)
 {
     // The server takes the request on a kept connection and dies.
-    server.answer = [this](const Request &) {
-        return server.requests.size() == 1 ? TestAnswer() : TestAnswer{.raw = ""};
+    server.answer = [](const Request &request) {
+        return request.method == "GET" ? TestAnswer() : TestAnswer{.raw = ""};
     };
-    await(session.send({.url = server.url("/")}));
-    EXPECT_EQ(errorOf(session.send({.method = "POST", .url = server.url("/"), .body = "{}"})).code,
-              URLError::NetworkConnectionLost);
-    EXPECT_EQ(server.requests.size(), 2);
+    const auto url = server.url("/");
+    for (const auto &request :
+         {Request{.method = "POST", .url = url, .body = "{}"}, {.method = "DELETE", .url = url}}) {
+        await(session.send({.url = url}));
+        server.requests.clear();
+        EXPECT_EQ(errorOf(session.send(request)).code, URLError::NetworkConnectionLost);
+        EXPECT_EQ(server.requests.size(), 1);
+    }
+}
+
+TEST_F(SessionTest, LeavesAConnectionThatFellSilent)
+{
+    TestServer modern(authority.issue({"localhost"}), {.http2 = true});
+    modern.answer = [](const Request &request) {
+        TestAnswer answer{.body = request.body.value_or(""), .silent = request.url == "/silent"};
+        answer.headers.set("X-Some", "one");
+        return answer;
+    };
+    const Request echo{.method = "POST", .url = modern.url("/"), .body = "echo"};
+    EXPECT_EQ(await(session.send(echo)).headers.value("X-Some"), "one");
+    for (const auto end : {URLError::TimedOut, URLError::Cancelled}) {
+        const int connections = modern.connections;
+        const auto silent = start(session.send({.url = modern.url("/silent")}));
+        waitUntil([&] { return modern.requests.last().url == "/silent"; });
+        end == URLError::TimedOut ? world.advance(60s) : silent.cancel();
+        EXPECT_EQ(errorOf(silent).code, end);
+        EXPECT_EQ(await(session.send(echo)).body, "echo");
+        EXPECT_EQ(modern.connections, connections + 1);
+    }
+}
+
+TEST_F(SessionTest, TriesTheNextAddressWhenOneIsSilent)
+{
+    // A socket whose queue is full answers no further attempt.
+    QTcpServer full;
+    ASSERT_TRUE(full.listen(QHostAddress("127.0.0.2"), server.port()));
+    full.pauseAccepting();
+    listen(int(full.socketDescriptor()), 0);
+    QTcpSocket filler;
+    filler.connectToHost(full.serverAddress(), full.serverPort());
+    ASSERT_TRUE(filler.waitForConnected());
+
+    world.network.names["api.test"].prepend(full.serverAddress());
+    EXPECT_EQ(await(session.send({.url = server.url("/", "api.test"), .timeLimit = 7s})).status, 200);
+}
+
+TEST_F(SessionTest, ARequestIsLostWithTheAddressItLeftFrom)
+{
+    server.answer = [](const Request &) { return TestAnswer{.silent = true}; };
+    world.network.sources = {QHostAddress::LocalHost, QHostAddress("2001:db8::1")};
+    const auto request = start(session.send({.url = server.url("/")}));
+    waitUntil([&] { return server.requests.size() == 1; });
+    world.network.sources = {QHostAddress::LocalHost, QHostAddress("2001:db8::2")};
+    settle();
+    EXPECT_FALSE(request.isDone());
+    world.network.sources = {QHostAddress("10.8.0.2")};
+    EXPECT_EQ(errorOf(request).code, URLError::NetworkConnectionLost);
+}
+
+TEST_F(SessionTest, LimitsWhatAReplyMayBring)
+{
+    Session limited({.largestReply = 1000});
+    const auto send = [&](const QByteArray &rest) {
+        server.answer = [=](const Request &) { return TestAnswer{.raw = "HTTP/1.1 200 OK\r\n" + rest}; };
+        return limited.send({.url = server.url("/")});
+    };
+    const auto packed = [](int size) {
+        return "Content-Encoding: deflate\r\n\r\n" + qCompress(QByteArray(size, 'x')).sliced(4);
+    };
+    const QByteArray chunked = "Transfer-Encoding: chunked\r\n\r\n0\r\n";
+    const auto fields = QByteArray("A:\r\n").repeated(70'000) + "\r\n";
+    EXPECT_EQ(await(send(packed(1000))).body.size(), 1000);
+    for (const QByteArray &rest : QByteArrayList{packed(1001), fields, chunked + fields})
+        EXPECT_EQ(errorOf(send(rest)).code, URLError::BadServerResponse) << rest.left(30).constData();
+
+    const auto headers = await(send("A: one\r\n two\r\n" + chunked + "B: trailer\r\n\r\n")).headers;
+    EXPECT_EQ(headers.value("A"), "one two");
+    EXPECT_TRUE(headers.value("B").isNull());
 }
 
 TEST_F(SessionTest, LimitsSilenceAndTheWhole)
@@ -219,6 +297,7 @@ TEST_F(SessionTest, FollowsRedirectsWithoutTheLoginToken)
     EXPECT_EQ(await(session.send(request)).url, server.url("/end?a=%2F", "other.test"));
     const auto away = server.requests.last();
     EXPECT_EQ(away.method, "POST");
+    EXPECT_EQ(away.body, "");
     EXPECT_EQ(away.headers.value("Accept"), "application/json");
     EXPECT_TRUE(away.headers.value("Authorization").isNull());
     EXPECT_TRUE(away.headers.value("X-Device-Id").isNull());

@@ -7,7 +7,7 @@
 Task<APIUserProfile> api::fetchProfile()
 {
     const auto profile = co_await get<APIUserProfile>("/user/profile");
-    if (APIClient::shared().hasAuthToken()) { // nothing is kept of a person who has signed out meanwhile
+    if (APIClient::shared().hasAuthToken()) { // another program may have signed the person out meanwhile
         UserProfileCache::save(profile);
         AuthIdentityCache::update(profile);
         UserRoleCache::update(profile);

@@ -19,9 +19,10 @@ Task<> api::registerDevice(QString fcmToken, DeviceRegistrationInfo deviceInfo)
 {
     if (!deviceInfo.deviceId)
         deviceInfo.deviceId = SharedAuthKeychain::getOrCreateDeviceId();
+    const AccountEpoch asked;
     const auto reply =
         co_await post<DeviceRegisterResponse>("/device/register", RegisterDeviceRequest{deviceInfo, fcmToken});
-    if (reply.deviceId)
+    if (reply.deviceId && asked.isCurrent())
         CurrentDeviceRow::save(*reply.deviceId);
 }
 

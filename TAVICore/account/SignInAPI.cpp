@@ -15,8 +15,10 @@ static constexpr auto platform = "macos";
 template <class Reply = AuthResponse, class Body>
 static Task<Reply> signIn(QString path, Body body, APIOptions options = {.signsIn = true})
 {
+    const AccountEpoch asked;
     const auto reply = co_await api::post<Reply>(path, body, options);
-    announceConfig(reply.vpnConfig);
+    if (asked.isCurrent())
+        announceConfig(reply.vpnConfig);
     co_return reply;
 }
 
@@ -92,13 +94,13 @@ Task<AuthResponse> api::refreshToken()
 
 Task<SimpleResponse> api::forgotPassword(QString email)
 {
-    return post<SimpleResponse>("/auth/forgot-password", ForgotPasswordRequest{email});
+    return post<SimpleResponse>("/auth/forgot-password", ForgotPasswordRequest{email}, {.signsIn = true});
 }
 
 Task<EmailCodeRequestResponse> api::requestEmailCode(QString email, QString deviceId)
 {
     const QJsonObject body{{"email", email}, {"platform", platform}, {"deviceId", deviceId}};
-    return post<EmailCodeRequestResponse>("/auth/request-code", body);
+    return post<EmailCodeRequestResponse>("/auth/request-code", body, {.signsIn = true});
 }
 
 Task<AuthResponse> api::verifyEmailCode(QString email, QString code, QString deviceId, EmailCodeIntent intent)
@@ -135,12 +137,12 @@ Task<AuthResponse> api::registerAccount(QString email, QString password, std::op
 Task<LinkAccountResponse> api::linkWithApple(QString identityToken, std::optional<QString> email)
 {
     const QJsonObject body{{"identityToken", identityToken}, {"email", toJson(email)}};
-    return post<LinkAccountResponse>("/auth/link-apple", body);
+    return post<LinkAccountResponse>("/auth/link-apple", body, {.signsIn = true});
 }
 
 Task<LinkAccountResponse> api::linkWithGoogle(QString idToken)
 {
-    return post<LinkAccountResponse>("/auth/link-google", QJsonObject{{"idToken", idToken}});
+    return post<LinkAccountResponse>("/auth/link-google", QJsonObject{{"idToken", idToken}}, {.signsIn = true});
 }
 
 Task<AuthByConfigTokenResponse> api::authByConfigToken(QString configToken)

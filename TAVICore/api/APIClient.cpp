@@ -19,7 +19,11 @@
 
 static SessionOptions sessionOptions(CachePolicy cachePolicy)
 {
-    return {.idleLimit = 30s, .totalLimit = 60s, .cachePolicy = cachePolicy, .trust = CertificatePinningDelegate()};
+    return {.idleLimit = 30s,
+            .totalLimit = 60s,
+            .cachePolicy = cachePolicy,
+            .trust = CertificatePinningDelegate(),
+            .isOwnHost = APIHosts::isOwnHost};
 }
 
 APIClient &APIClient::shared()
@@ -41,13 +45,11 @@ bool APIClient::saveAuthToken(const QString &token, std::source_location caller)
         AnomalyReporter::report("token_saved_after_signout",
                                 {{"caller", caller.function_name()}, {"origin", caller.file_name()}});
     }
-    refreshFailure_.reset();
     return KeychainHelper::shared().saveToken(token);
 }
 
 void APIClient::clearAuthToken()
 {
-    refreshFailure_.reset();
     KeychainHelper::shared().deleteToken();
 }
 
@@ -106,12 +108,12 @@ Request APIClient::stamp(Request request, const APIOptions &options) const
         headers.add("X-TAVI-Client-Caps", "entries-v1");
 
     // Who asks is for the service's own hosts alone, and for nobody who listens.
-    if (url.scheme() != "https" || !APIHosts::shared().isAPIHost(url.host()))
+    if (url.scheme() != "https" || !APIHosts::shared().isAPIHost(url.host(QUrl::FullyEncoded)))
         return request;
     const auto deviceId = SharedAuthKeychain::getOrCreateDeviceId();
     if (!SharedAuthKeychain::isDeviceIdProvisional())
         headers.add("X-Device-Id", deviceId);
-    if (const auto token = options.requiresAuth ? getAuthToken() : std::nullopt)
+    if (const auto token = options.requiresAuth ? getAuthToken() : std::nullopt; token && isUsable(*token))
         headers.add("Authorization", "Bearer " + *token);
     const auto publicIP = Defaults::standard().get<QString>("cachedPublicIP_v3", "");
     if (isPublicAddress(publicIP))

@@ -2,6 +2,7 @@
 
 #include "Platform/http/Session.h"
 #include "Platform/tasks/TaskOwner.h"
+#include "TAVICore/account/AccountEpoch.h"
 
 #include <source_location>
 
@@ -12,7 +13,8 @@ struct VPNLocationChanged;
 struct APIOptions {
     /// Sends the person's token, if there is one.
     bool requiresAuth = true;
-    /// A 401 answers what the person entered: it says nothing of the token, and ends no session.
+    /// A 401 may answer what the person entered: it is believed once a fresh token has been tried, and ends no
+    /// session.
     bool signsIn = false;
     /// On connections of its own, so that the answer shows the way that traffic takes at this moment.
     bool freshSession = false;
@@ -31,7 +33,7 @@ public:
 
     // The token of the signed-in person.
     std::optional<QString> getAuthToken() const;
-    /// False when the keychain did not take it.
+    /// For a sign-in. False when the keychain did not take it.
     bool saveAuthToken(const QString &token, std::source_location caller = std::source_location::current());
     void clearAuthToken();
     /// Trades the token for a new one, or joins the trade that runs. Whether that succeeded.
@@ -51,7 +53,8 @@ public:
 
     // For operations that look at the answer themselves; the others use Requests.h.
     /// An answer with a status of 2xx or `alsoReads`, after the token was refreshed and the request repeated
-    /// where that was needed. Throws APIError for all others.
+    /// where that was needed. Throws APIError for all others. After a sign-in or sign-out nothing is repeated,
+    /// and a GET that went out with a token fails as cancelled; what was changed is still reported as done.
     Task<Response> exchange(Request request, APIOptions options = {});
     /// The answer whatever its status, with nothing done about a 401. Throws APIError when there is none.
     Task<Response> send(Request request, APIOptions options = {});
@@ -64,18 +67,29 @@ private:
     Request stamp(Request request, const APIOptions &options) const;
     void takeNewToken(const Response &response, const std::optional<QString> &token);
 
-    Task<bool> isWorthRepeating(Response refused, std::optional<QString> token, bool isRepeat);
+    // TokenRefresh.cpp
+    /// What follows from a 401.
+    enum class Verdict { Fail, Repeat, Refresh, TokenIsDead };
+    /// How the refreshes of one session went, on the clock of uptime: setting the time ends no session.
+    struct Refreshes {
+        struct Failure {
+            Seconds at;
+            bool isRejection;
+        };
+        AccountEpoch epoch;
+        std::optional<Seconds> succeededAt;
+        std::optional<Failure> failure;
+        Task<bool> latest;
+    };
+
+    static bool isUsable(const QString &token);
+    void renewToken(const QString &token);
+    Refreshes &refreshes();
+    Task<bool> recover(Response refused, std::optional<QString> token, bool isRepeat, APIOptions *options);
+    Verdict judge(const Response &refused, const std::optional<QString> &token);
     Task<bool> doRefresh();
 
-    /// On the clock of uptime: setting the time ends no session.
-    struct RefreshFailure {
-        Seconds at;
-        bool isRejection;
-    };
-    std::optional<Seconds> refreshedAt_;
-    std::optional<RefreshFailure> refreshFailure_;
-    Task<bool> refresh_;
-
+    Refreshes refreshes_;
     std::optional<QString> limitedDirectIP_;
     bool isHostLimited_ = false;
     bool isHostBlocked_ = false;

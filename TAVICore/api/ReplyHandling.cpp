@@ -4,34 +4,43 @@
 #include "TAVICore/api/Requests.h"
 #include "TAVICore/catalogue/SignedVPNEntries.h"
 #include "TAVICore/catalogue/VPNEntries.h"
-#include "TAVICore/hosts/SignedAPIHosts.h"
+#include "TAVICore/hosts/APIHosts.h"
+
+/// What anybody else says of the token counts for nothing.
+static bool isOfTheService(const Response &response)
+{
+    return !response.isAnonymous && response.url.startsWith("https:") && APIHosts::isOwnHost(hostOf(response.url));
+}
 
 Task<Response> APIClient::exchange(Request request, APIOptions options)
 {
+    const AccountEpoch asked;
     for (bool isRepeat = false;; isRepeat = true) {
         const auto token = options.requiresAuth ? getAuthToken() : std::nullopt;
         const auto response = co_await send(request, options);
+        if (token && request.method == "GET" && !asked.isCurrent())
+            throw APIError::networkError(std::make_exception_ptr(URLError(URLError::Cancelled)));
         if (response.status >= 200 && response.status < 300) {
-            takeNewToken(response, token);
+            if (asked.isCurrent())
+                takeNewToken(response, token);
             co_return response;
         }
         if (options.alsoReads.contains(response.status))
             co_return response;
-        if (response.status != 401 || !options.requiresAuth || options.signsIn)
+        if (response.status != 401 || !options.requiresAuth || !isOfTheService(response))
             throw errorOf(response);
-        if (!co_await isWorthRepeating(response, token, isRepeat))
-            throw APIError::httpError(401);
+        if (!asked.isCurrent() || !co_await recover(response, token, isRepeat, &options) || !asked.isCurrent())
+            throw options.signsIn ? errorOf(response) : APIError::httpError(401);
     }
 }
 
-/// The service may send a new token with any reply. It is of no use when the old one has gone meanwhile: the
-/// person has signed out, or into another account.
+/// The service may send a new token with any reply. It is of no use when the old one has gone meanwhile.
 void APIClient::takeNewToken(const Response &response, const std::optional<QString> &token)
 {
     const auto rotated = response.headers.value("X-New-Token");
-    if (rotated.isEmpty() || getAuthToken() != token)
+    if (!isUsable(rotated) || !isOfTheService(response) || getAuthToken() != token)
         return;
-    saveAuthToken(rotated);
+    renewToken(rotated);
     ::post(AuthTokenReplaced{});
 }
 

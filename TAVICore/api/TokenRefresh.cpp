@@ -5,6 +5,7 @@
 #include "TAVICore/account/SignIn.h"
 #include "TAVICore/api/Requests.h"
 #include "TAVICore/brand/BrandInfo.h"
+#include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/log/AppLogger.h"
 
 static bool isPartnerTokenInvalid(const QByteArray &body)
@@ -21,57 +22,83 @@ static void signalSessionExpired()
         post(AuthTokenExpired{});
 }
 
-/// Whether the request is worth repeating with the token that is stored now. Otherwise the call fails, and
-/// where the token itself is refused, the session has ended. The order of the questions matters.
-Task<bool> APIClient::isWorthRepeating(Response refused, std::optional<QString> token, bool isRepeat)
+/// Whether it fits into a header field.
+bool APIClient::isUsable(const QString &token)
+{
+    return !token.isEmpty() && std::ranges::none_of(token, [](QChar c) { return c < ' '; });
+}
+
+void APIClient::renewToken(const QString &token)
+{
+    refreshes().failure.reset();
+    KeychainHelper::shared().renewToken(token);
+}
+
+APIClient::Refreshes &APIClient::refreshes()
+{
+    if (!refreshes_.epoch.isCurrent())
+        refreshes_ = {};
+    return refreshes_;
+}
+
+/// The one place that acts on a 401. True when the request is to go out once more, with the options as they
+/// are then.
+Task<bool> APIClient::recover(Response refused, std::optional<QString> token, bool isRepeat, APIOptions *options)
+{
+    auto verdict = judge(refused, token);
+    if (verdict == Verdict::Refresh && !isRepeat)
+        verdict = co_await refreshTokenCoalesced() ? Verdict::Repeat : judge(refused, token);
+    if (verdict == Verdict::TokenIsDead && options->signsIn) {
+        // It must not stand in the way of who signs in.
+        const auto &failure = refreshes().failure;
+        options->requiresAuth = false;
+        co_return !isRepeat && failure && failure->isRejection;
+    }
+    if (verdict == Verdict::TokenIsDead) {
+        AppLogger::auth.warning("TAVI-AUTHDROP: 401 on %@ → authTokenExpired", QUrl(refused.url).path());
+        signalSessionExpired();
+    }
+    co_return verdict == Verdict::Repeat && !isRepeat;
+}
+
+/// The order of the questions matters.
+APIClient::Verdict APIClient::judge(const Response &refused, const std::optional<QString> &token)
 {
     constexpr auto freshFor = 5s;
     constexpr auto coolOff = 30s;
-    const auto path = QUrl(refused.url).path();
+    const auto because = [&](const char *reason, Verdict verdict) {
+        AppLogger::auth.warning("TAVI-AUTHDROP: 401 on %@ %@", QUrl(refused.url).path(), reason);
+        return verdict;
+    };
     const auto now = Clock::shared().uptime();
+    const auto &past = refreshes();
 
     const auto stored = getAuthToken();
     if (!stored)
-        co_return false;
+        return Verdict::Fail;
     if (stored != token)
-        co_return !isRepeat;
-    if (isPartnerTokenInvalid(refused.body)) {
-        AppLogger::auth.warning("TAVI-AUTHDROP: 401 b2b_token_invalid on %@ → partner renewal, no refresh", path);
-        signalSessionExpired();
-        co_return false;
-    }
-    if (limitedDirectIP_ || isHostLimited_ || isHostBlocked_) {
-        AppLogger::auth.warning("TAVI-AUTHDROP: 401 on %@ during LIMITED — suppressing logout (environmental)", path);
-        co_return false;
-    }
-    if (refreshedAt_ && now - *refreshedAt_ < freshFor) {
-        AppLogger::auth.warning("TAVI-AUTHDROP: 401 on %@ right after successful refresh → authTokenExpired", path);
-        signalSessionExpired();
-        co_return false;
-    }
-    if (refreshFailure_ && now - refreshFailure_->at < coolOff) {
-        AppLogger::api.error("Skipping /auth/refresh — last failure %lds ago", int((now - refreshFailure_->at) / 1s));
-        if (refreshFailure_->isRejection) {
-            AppLogger::auth.warning("TAVI-AUTHDROP: 401 on %@ — cool-off after auth-rejection → authTokenExpired",
-                                    path);
-            signalSessionExpired();
-        } else {
-            AppLogger::auth.warning("TAVI-AUTHDROP: 401 on %@ — cool-off after ENVIRONMENTAL fail → keeping session",
-                                    path);
-        }
-        co_return false;
-    }
-    co_return !isRepeat && co_await refreshTokenCoalesced();
+        return Verdict::Repeat;
+    if (isPartnerTokenInvalid(refused.body))
+        return because("b2b_token_invalid → partner renewal, no refresh", Verdict::TokenIsDead);
+    if (limitedDirectIP_ || isHostLimited_ || isHostBlocked_)
+        return because("during LIMITED — suppressing logout (environmental)", Verdict::Fail);
+    if (past.succeededAt && now - *past.succeededAt < freshFor)
+        return because("right after successful refresh", Verdict::TokenIsDead);
+    if (!past.failure || now - past.failure->at >= coolOff)
+        return Verdict::Refresh;
+    AppLogger::api.error("Skipping /auth/refresh — last failure %lds ago", int((now - past.failure->at) / 1s));
+    return past.failure->isRejection ? because("— cool-off after auth-rejection", Verdict::TokenIsDead)
+                                     : because("— cool-off after ENVIRONMENTAL fail → keeping session", Verdict::Fail);
 }
 
 /// Joins the refresh under way, or begins one. False when it fails, or takes longer than anybody waits; it
 /// goes on all the same.
 Task<bool> APIClient::refreshTokenCoalesced()
 {
-    if (!refresh_.isRunning())
-        refresh_ = tasks_.start(doRefresh());
+    if (!refreshes().latest.isRunning())
+        refreshes().latest = tasks_.start(doRefresh());
     try {
-        co_return co_await withTimeout(12s, refresh_);
+        co_return co_await withTimeout(12s, refreshes().latest);
     } catch (const std::exception &) {
         co_return false;
     }
@@ -79,30 +106,35 @@ Task<bool> APIClient::refreshTokenCoalesced()
 
 Task<bool> APIClient::doRefresh()
 {
+    const AccountEpoch asked;
     auto token = getAuthToken();
+    const auto isOutdated = [&] { return !asked.isCurrent() || getAuthToken() != token; };
+    const QList refusals{401, 403};
+    bool isRejection = false;
     try {
         const auto response =
-            co_await exchange({.method = "POST", .url = "/auth/refresh", .body = "{}"}, {.signsIn = true});
+            co_await exchange({.method = "POST", .url = "/auth/refresh", .body = "{}"}, {.alsoReads = refusals});
+        if (response.isAnonymous || refusals.contains(response.status)) {
+            isRejection = !response.isAnonymous;
+            throw errorOf(response);
+        }
         const auto reply = api::decoded<AuthResponse>(response);
+        if (!isUsable(reply.token))
+            throw APIError(APIError::InvalidResponse);
         if (const auto rotated = response.headers.value("X-New-Token"); !rotated.isEmpty())
             token = rotated;
-        // The person may have signed out meanwhile, or into another account.
-        if (getAuthToken() != token)
+        if (isOutdated())
             co_return false;
-        saveAuthToken(reply.token);
+        renewToken(reply.token);
+        refreshes().succeededAt = Clock::shared().uptime();
         announceConfig(reply.vpnConfig);
-        refreshedAt_ = Clock::shared().uptime();
         co_return true;
     } catch (const APIError &error) {
-        if (getAuthToken() != token)
+        if (isOutdated())
             co_return false;
-        const int status = error.httpStatusCode.value_or(0);
-        const bool isRejection = status == 401 || status == 403;
-        refreshFailure_ = {Clock::shared().uptime(), isRejection};
+        refreshes().failure = {Clock::shared().uptime(), isRejection};
         AppLogger::auth.warning("TAVI-AUTHDROP: /auth/refresh failed (%@) authRejection=%@", error.what(),
                                 isRejection ? "YES→logout" : "NO→keep session");
-        if (isRejection)
-            signalSessionExpired();
         co_return false;
     }
 }

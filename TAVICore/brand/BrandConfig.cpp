@@ -47,6 +47,13 @@ struct CurrentBrand {
 
 } // namespace
 
+/// As hosts are compared; what is no name, as an address in brackets, stays.
+static QString encodedHost(const QString &host)
+{
+    const auto name = QUrl::toAce(host);
+    return name.isEmpty() ? host : QString::fromLatin1(name);
+}
+
 BrandConfig::BrandConfig(const QJsonObject &settings)
 {
     const Settings brand(settings);
@@ -65,7 +72,7 @@ BrandConfig::BrandConfig(const QJsonObject &settings)
     brand.read("APIOrigin", apiOrigin);
     for (const auto &host : brand.text("APIFallbackHosts").toLower().split(','))
         if (!host.trimmed().isEmpty())
-            apiFallbackHosts << host.trimmed();
+            apiFallbackHosts << encodedHost(host.trimmed());
     apiKeyPins = settings["APIKeyPins"].toVariant().toStringList();
     if (const auto suffixes = settings["PlaceholderEmailSuffixes"].toVariant().toStringList(); !suffixes.isEmpty())
         placeholderEmailSuffixes = suffixes;

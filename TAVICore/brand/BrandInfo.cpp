@@ -4,7 +4,7 @@
 
 QString BrandInfo::apiHost()
 {
-    return QUrl(apiBaseURL()).host();
+    return hostOf(apiBaseURL());
 }
 
 QString BrandInfo::apiOrigin()

@@ -55,7 +55,7 @@ static APIError undecodable(const char *reason)
 
 Task<SubscriptionConfigs> api::fetchSubscriptionConfigsWithName(QString url)
 {
-    if (QUrl(url, QUrl::StrictMode).host().isEmpty())
+    if (const QUrl address(url, QUrl::StrictMode); !address.isValid() || address.host().isEmpty())
         throw APIError(APIError::InvalidURL);
     // The list may be anybody's: neither the token nor a word on the device goes there.
     Request request{.url = url, .cachePolicy = CachePolicy::IgnoreAll};
@@ -71,6 +71,9 @@ Task<SubscriptionConfigs> api::fetchSubscriptionConfigsWithName(QString url)
     if (response.status != 200)
         throw APIError::httpError(response.status);
 
+    constexpr qsizetype largestList = 4 << 20;
+    if (response.body.size() > largestList)
+        throw undecodable("The list is too large");
     QStringDecoder utf8(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless);
     const QString list = utf8(response.body);
     if (utf8.hasError())
@@ -80,8 +83,8 @@ Task<SubscriptionConfigs> api::fetchSubscriptionConfigsWithName(QString url)
         throw undecodable("Server returned HTML instead of VPN configs. Please try again.");
 
     SubscriptionConfigs subscription;
-    for (const auto &line : list.split('\n')) {
-        if (const auto config = line.trimmed(); isConfigLink(config))
+    for (const auto line : list.tokenize(u'\n', Qt::SkipEmptyParts)) {
+        if (const auto config = line.trimmed().toString(); isConfigLink(config))
             subscription.configs << config;
     }
     subscription.name = nameOf(response.headers, subscription.configs);

@@ -22,20 +22,29 @@ std::optional<QString> KeychainHelper::getToken()
     const auto token = Defaults::standard().get<QString>(oldTokenKey);
     if (token) {
         AppLogger::auth.info("Migrating token from UserDefaults to Keychain");
-        if (saveToken(*token))
+        if (renewToken(*token))
             Defaults::standard().remove(oldTokenKey);
     }
     return token;
 }
 
-bool KeychainHelper::saveToken(const QString &token)
+static bool announce(bool saved)
 {
-    const bool saved = SharedAuthKeychain::saveToken(token);
     if (saved)
         post(AuthTokenSaved{});
     else
         post(AuthTokenSaveFailed{});
     return saved;
+}
+
+bool KeychainHelper::saveToken(const QString &token)
+{
+    return announce(SharedAuthKeychain::saveToken(token));
+}
+
+bool KeychainHelper::renewToken(const QString &token)
+{
+    return announce(SharedAuthKeychain::renewToken(token));
 }
 
 bool KeychainHelper::deleteToken()

@@ -9,8 +9,9 @@ public:
     static KeychainHelper &shared();
 
     std::optional<QString> getToken();
-    /// Posts AuthTokenSaved or AuthTokenSaveFailed.
+    /// For a sign-in, and for the next token of the same session. Both post AuthTokenSaved or AuthTokenSaveFailed.
     bool saveToken(const QString &token);
+    bool renewToken(const QString &token);
     bool deleteToken();
 
     std::optional<UserInfo> getUserInfo() const;

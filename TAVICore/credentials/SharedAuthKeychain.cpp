@@ -2,6 +2,7 @@
 
 #include "Platform/json/Json.h"
 #include "Platform/world/World.h"
+#include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/account/UserProfile.h"
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/events/AnomalyReporter.h"
@@ -87,11 +88,18 @@ std::optional<QString> SharedAuthKeychain::getToken()
 
 bool SharedAuthKeychain::saveToken(const QString &token)
 {
+    AccountEpoch::advance();
+    return renewToken(token);
+}
+
+bool SharedAuthKeychain::renewToken(const QString &token)
+{
     return save(ownItem("authToken"), token.toUtf8());
 }
 
 bool SharedAuthKeychain::deleteToken()
 {
+    AccountEpoch::advance();
     const bool own = remove(ownItem("authToken"));
     const bool common = remove(commonItem("authToken"));
     remove(commonItem("userId"));

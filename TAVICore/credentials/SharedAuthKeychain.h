@@ -13,8 +13,11 @@ struct SharedAuthKeychain {
     static KeychainItem commonItem(const QString &name);
 
     static std::optional<QString> getToken();
+    /// A sign-in and a sign-out: both advance the AccountEpoch.
     static bool saveToken(const QString &token);
     static bool deleteToken();
+    /// The next token of the same session.
+    static bool renewToken(const QString &token);
 
     /// Never has a placeholder for an address.
     static std::optional<UserInfo> getUser();

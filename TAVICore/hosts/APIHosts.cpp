@@ -14,10 +14,19 @@ Seconds uptime()
     return Clock::shared().uptime();
 }
 
-QString hostOf(const Request &request)
-{
-    return QUrl(request.url).host();
-}
+/// What the brand says, worked out once: every request asks for it several times.
+struct BakedHosts {
+    BakedHosts()
+    {
+        // The brand's own service is asked at its other hosts first.
+        if (BrandInfo::apiBaseURL() == QLatin1StringView(BrandConfig::defaultAPIBaseURL))
+            inOrder.append(inOrder.takeFirst());
+        inOrder.removeDuplicates();
+    }
+
+    const QString main = BrandInfo::apiHost();
+    QStringList inOrder = QStringList{main} + BrandInfo::apiFallbackHosts();
+};
 
 } // namespace
 
@@ -26,19 +35,14 @@ APIHosts &APIHosts::shared()
     return World::shared<APIHosts>();
 }
 
-QStringList APIHosts::baked()
+const QStringList &APIHosts::baked()
 {
-    // The brand's own service is asked at its other hosts first.
-    auto hosts = QStringList{BrandInfo::apiHost()} + BrandInfo::apiFallbackHosts();
-    if (BrandInfo::apiBaseURL() == QLatin1StringView(BrandConfig::defaultAPIBaseURL))
-        hosts.append(hosts.takeFirst());
-    hosts.removeDuplicates();
-    return hosts;
+    return World::shared<BakedHosts>().inOrder;
 }
 
 QStringList APIHosts::order(const std::optional<APIHostsPayload> &document)
 {
-    const auto known = baked();
+    const auto &known = baked();
     QStringList hosts;
     for (const auto &entry : document ? document->hosts : QList<APIHost>()) {
         if (known.contains(entry.host) || !entry.spki.isEmpty())
@@ -57,9 +61,15 @@ QStringList APIHosts::currentOrder() const
     return hosts;
 }
 
+bool APIHosts::isAPIHost(const QString &host) const
+{
+    const auto name = host.toLower();
+    return baked().contains(name) || all().contains(name);
+}
+
 bool APIHosts::needsShortHello(const QString &host) const
 {
-    return host.toLower() != BrandInfo::apiHost() && isAPIHost(host);
+    return host.toLower() != World::shared<BakedHosts>().main && isAPIHost(host);
 }
 
 void APIHosts::noteAnswered(const QString &host)
@@ -81,7 +91,7 @@ void APIHosts::setWinner(const Endpoint &endpoint)
 
 std::optional<APIHosts::Endpoint> APIHosts::currentWinner() const
 {
-    return winner_.end > uptime() && all().contains(winner_.value.host) ? std::optional(winner_.value) : std::nullopt;
+    return winner_.end > uptime() && isAPIHost(winner_.value.host) ? std::optional(winner_.value) : std::nullopt;
 }
 
 void APIHosts::penalize(const QString &host)
@@ -99,7 +109,7 @@ void APIHosts::dropWinner(const Endpoint &endpoint)
 
 Request APIHosts::request(Request request, const QString &host)
 {
-    if (hostOf(request) != host)
+    if (hostOf(request.url) != host)
         request.url = url(request.url, host);
     return request;
 }
@@ -113,11 +123,11 @@ QString APIHosts::url(QString url, const QString &host)
 
 Task<Response> APIHosts::data(Request request, Session *session)
 {
-    if (all().size() < 2 || !isAPIHost(hostOf(request)))
+    if ((baked().size() < 2 && all().size() < 2) || !isAPIHost(hostOf(request.url)))
         co_return co_await session->send(request);
     const auto winner = currentWinner();
     if (isIdempotent(request.method))
-        co_return co_await race(request, winner.value_or(Endpoint{currentOrder().first()}), session);
+        co_return co_await race(request, winner ? *winner : Endpoint{currentOrder().first()}, session);
 
     const auto first = winner ? winner : co_await findLive(raceCeiling, request.route);
     if (!first)
@@ -203,32 +213,19 @@ Task<Response> APIHosts::send(Request request, Endpoint endpoint, Session *sessi
 
 Task<std::optional<APIHosts::Endpoint>> APIHosts::findLive(Seconds ceiling, std::optional<Route> by)
 {
-    const auto candidates = this->candidates();
-    RaceReport report{.tried = candidates.size()};
-    for (const auto &candidate : candidates)
-        report.shortHello += needsShortHello(candidate.host);
+    QStringList hosts;
+    QStringList penalized;
+    for (const auto &host : currentOrder())
+        (penalizedUntil_.value(host) > uptime() ? penalized : hosts) << host;
 
+    RaceReport report;
     const auto start = uptime();
-    const Promise<> over;
-    qsizetype open = candidates.size();
-    Session session(
-        {.idleLimit = ceiling, .totalLimit = ceiling, .trust = CertificatePinningDelegate(), .route = route});
-    TaskOwner probes;
-    for (const auto &candidate : candidates) {
-        probes.start([&, candidate]() -> Task<> {
-            const auto outcome = co_await probe(candidate, &session, ceiling, by);
-            if (outcome == "ok" && !report.winner) {
-                report.winner = candidate;
-                over.finish();
-            } else if (!report.winner) {
-                report.fails << candidate.host + '@' + (candidate.ip.isEmpty() ? "none" : candidate.ip) + ':' + outcome;
-                if (--open == 0)
-                    over.finish();
-            }
-        });
+    for (const auto &group : {hosts, penalized}) {
+        if (!report.winner && !group.isEmpty())
+            co_await search(group, ceiling, by, &report);
+        if (co_await isCancelled())
+            co_return std::nullopt;
     }
-    if (!co_await over.unlessCancelled())
-        co_return std::nullopt;
     report.ms = qint64((uptime() - start) / 1ms);
     if (const auto &winner = report.winner)
         AppLogger::api.info("APIHosts: race won by %@ %@", winner->host, winner->ip.isEmpty() ? "(none)" : winner->ip);
@@ -236,14 +233,37 @@ Task<std::optional<APIHosts::Endpoint>> APIHosts::findLive(Seconds ceiling, std:
     co_return report.winner;
 }
 
-/// Every host by its name, then at each of its signed addresses. Those that failed lately are left out as
-/// long as others remain.
-QList<APIHosts::Endpoint> APIHosts::candidates() const
+/// Probes all endpoints of the hosts at once, until one answers.
+Task<> APIHosts::search(QStringList hosts, Seconds ceiling, std::optional<Route> by, RaceReport *report)
 {
-    auto hosts = currentOrder();
-    const auto isPenalized = [this](const auto &host) { return penalizedUntil_.value(host) > uptime(); };
-    if (!std::ranges::all_of(hosts, isPenalized))
-        hosts.removeIf(isPenalized);
+    const auto candidates = endpointsOf(hosts);
+    const Promise<> over;
+    qsizetype open = candidates.size();
+    Session session(
+        {.idleLimit = ceiling, .totalLimit = ceiling, .trust = CertificatePinningDelegate(), .route = route});
+    TaskOwner probes;
+    for (const auto &candidate : candidates) {
+        ++report->tried;
+        report->shortHello += needsShortHello(candidate.host);
+        probes.start([&, candidate]() -> Task<> {
+            const auto outcome = co_await probe(candidate, &session, ceiling, by);
+            if (outcome == "ok" && !report->winner) {
+                report->winner = candidate;
+                over.finish();
+            } else if (!report->winner) {
+                report->fails << candidate.host + '@' + (candidate.ip.isEmpty() ? "none" : candidate.ip) + ':'
+                        + outcome;
+                if (--open == 0)
+                    over.finish();
+            }
+        });
+    }
+    co_await over.unlessCancelled();
+}
+
+/// Every host by its name, then at each of its signed addresses.
+QList<APIHosts::Endpoint> APIHosts::endpointsOf(const QStringList &hosts)
+{
     QList<Endpoint> endpoints;
     for (const auto &host : hosts)
         endpoints << Endpoint{host};

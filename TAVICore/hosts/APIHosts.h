@@ -28,7 +28,7 @@ public:
     static constexpr auto hedgeDelay = 3s;
     /// How long the endpoint and the host that answered stay the first choice.
     static constexpr auto stickySeconds = 1800s;
-    /// How long a host that failed is left out of searches.
+    /// How long a host that failed comes last in searches.
     static constexpr auto penaltySeconds = 60s;
 
     static APIHosts &shared();
@@ -37,17 +37,21 @@ public:
     /// when the first has been silent for a while; any other is sent again only when it reached nobody. The
     /// session must outlive the call. Throws URLError.
     Task<Response> data(Request request, Session *session);
-    /// The endpoint that answers first, or nothing.
+    /// The endpoint that answers first, or nothing. Hosts that failed lately are asked when no other answers, and
+    /// have the same time again.
     Task<std::optional<Endpoint>> findLive(Seconds ceiling = raceCeiling, std::optional<Route> by = {});
 
     /// The service's host names, in the order in which they are tried: those of the signed list that we know
     /// or that it pins, then those that the brand names.
     QStringList all() const { return order(SignedAPIHosts::shared().current()); }
     static QStringList order(const std::optional<APIHostsPayload> &document);
-    static QStringList baked();
+    static const QStringList &baked();
     /// The same with the host that answered last in front.
     QStringList currentOrder() const;
-    bool isAPIHost(const QString &host) const { return all().contains(host.toLower()); }
+    /// Hosts are given as hostOf() gives them.
+    bool isAPIHost(const QString &host) const;
+    /// The same, for SessionOptions.
+    static bool isOwnHost(const QString &host) { return shared().isAPIHost(host); }
     /// All hosts but the main one are reached with TLS 1.2 at most, whose first message is short.
     bool needsShortHello(const QString &host) const;
 
@@ -66,8 +70,6 @@ public:
     /// It never reached the server, it broke off later, or it must not be sent to another host.
     enum class FailureKind { neverConnected, afterConnect, never };
     static FailureKind failureKind(const std::exception_ptr &error);
-    /// Whether a request by this method may reach the service twice.
-    static bool isIdempotent(const QString &method);
     static bool shouldTryNextHost(const std::exception_ptr &error, const QString &method = "GET");
     static bool isNameUnreached(const std::exception_ptr &error);
     /// Whether a server's certificate was the reason. A pin that we refused is none: another host may do.
@@ -87,8 +89,9 @@ public:
 private:
     Task<Response> race(Request request, Endpoint preferred, Session *session);
     Task<Response> send(Request request, Endpoint endpoint, Session *session);
+    Task<> search(QStringList hosts, Seconds ceiling, std::optional<Route> by, RaceReport *report);
     Task<QString> probe(Endpoint endpoint, Session *session, Seconds ceiling, std::optional<Route> by) const;
-    QList<Endpoint> candidates() const;
+    static QList<Endpoint> endpointsOf(const QStringList &hosts);
 
     void reportResult(const Endpoint &endpoint, const QString &outcome);
     void reportRace(const RaceReport &report);

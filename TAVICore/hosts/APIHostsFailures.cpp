@@ -20,11 +20,6 @@ APIHosts::FailureKind APIHosts::failureKind(const std::exception_ptr &error)
     }
 }
 
-bool APIHosts::isIdempotent(const QString &method)
-{
-    return QStringList{"GET", "HEAD", "PUT", "DELETE", "OPTIONS"}.contains(method.toUpper());
-}
-
 bool APIHosts::shouldTryNextHost(const std::exception_ptr &error, const QString &method)
 {
     const auto kind = failureKind(error);

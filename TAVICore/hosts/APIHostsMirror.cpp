@@ -28,13 +28,13 @@ Task<> APIHostsMirror::refresh(Seconds minInterval)
 
 Task<> APIHostsMirror::fetch(QString url) const
 {
-    constexpr int largest = 65536;
-    Session session({.idleLimit = 10s, .totalLimit = 15s, .cachePolicy = CachePolicy::IgnoreLocal});
+    Session session(
+        {.idleLimit = 10s, .totalLimit = 15s, .cachePolicy = CachePolicy::IgnoreLocal, .largestReply = 65536});
     try {
         const auto answer = co_await session.send({.url = url});
         if (answer.status != 200)
             AppLogger::api.info("APIHostsMirror: HTTP %ld", answer.status);
-        else if (answer.body.isEmpty() || answer.body.size() > largest)
+        else if (answer.body.isEmpty())
             AppLogger::api.error("APIHostsMirror: size %ld refused", answer.body.size());
         else
             SignedAPIHosts::shared().offer(answer.body, "mirror");

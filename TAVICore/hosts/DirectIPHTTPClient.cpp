@@ -21,7 +21,10 @@ DirectIPHTTPClient &DirectIPHTTPClient::shared()
     return World::shared<DirectIPHTTPClient>();
 }
 
-DirectIPHTTPClient::DirectIPHTTPClient() : session_({.trust = judge, .route = APIHosts::shared().route}) {}
+DirectIPHTTPClient::DirectIPHTTPClient()
+    : session_({.trust = judge, .route = APIHosts::shared().route, .isOwnHost = APIHosts::isOwnHost})
+{
+}
 
 Task<Response> DirectIPHTTPClient::perform(Request request, QString ip, Seconds limit)
 {
@@ -29,7 +32,7 @@ Task<Response> DirectIPHTTPClient::perform(Request request, QString ip, Seconds 
         throw URLError(URLError::Other, "bad ip " + ip);
     request.address = ip;
     request.timeLimit = limit;
-    auto &session = APIHosts::shared().needsShortHello(QUrl(request.url).host()) ? session_.twin() : session_;
+    auto &session = APIHosts::shared().needsShortHello(hostOf(request.url)) ? session_.twin() : session_;
     try {
         co_return co_await withTimeout(limit, session.send(request));
     } catch (const TimedOut &) {

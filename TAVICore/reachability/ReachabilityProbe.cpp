@@ -41,7 +41,7 @@ Task<ReachabilityVerdict> ReachabilityProbe::probe(QString url, Seconds timeout,
     Session session({.idleLimit = timeout, .totalLimit = timeout});
     try {
         co_await session.send({.method = method, .url = url});
-        APIHosts::shared().noteAnswered(QUrl(url).host());
+        APIHosts::shared().noteAnswered(hostOf(url));
         co_return ReachabilityVerdict::reachable;
     } catch (...) {
         co_return Network::shared().path->isSatisfied() ? classify(std::current_exception())

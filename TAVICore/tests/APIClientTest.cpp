@@ -117,7 +117,7 @@ TEST_F(APIClientTest, OnlyARefusedRefreshEndsTheSession)
     }
 }
 
-TEST_F(APIClientTest, NothingComesBackAfterASignOut)
+TEST_F(APIClientTest, ARefreshIsOfItsSessionAlone)
 {
     onRefresh.delay = 2s;
     const auto refreshing = start(api::fetchUserDevices());
@@ -127,24 +127,116 @@ TEST_F(APIClientTest, NothingComesBackAfterASignOut)
     EXPECT_EQ(errorOf(refreshing)->httpStatusCode, 401);
     EXPECT_FALSE(api.hasAuthToken());
 
-    api.saveAuthToken("new");
-    onSuccess = {.body = R"({"id": 5})", .delay = 2s};
-    const auto profile = start(api::fetchProfile());
-    waitUntil([&] { return service.requests.last().url == "/api/mobile/user/profile"; });
-    api.clearAuthToken();
-    world.advance(2s);
-    EXPECT_EQ(await(profile).id, 5);
-    EXPECT_FALSE(UserProfileCache::load());
+    // The second person's 401 comes right after the first one's refresh.
+    onRefresh.delay = 0s;
+    for (const auto *token : {"anna's", "ben's"}) {
+        api.saveAuthToken(token);
+        const AccountEpoch session;
+        EXPECT_EQ(call(), 200);
+        EXPECT_TRUE(session.isCurrent());
+    }
+    EXPECT_EQ(expiries, 0);
+}
 
-    api.saveAuthToken("new");
-    onSuccess = {.body = R"({"success":true,"devices":[]})", .delay = 2s};
-    onSuccess.headers.set("X-New-Token", "newer");
-    const auto rotating = beginCall();
+TEST_F(APIClientTest, NothingCrossesToTheNextAccount)
+{
+    service.answer = [](const Request &request) {
+        TestAnswer answer{.status = request.method == "DELETE" ? 401 : 200,
+                          .body = R"({"success": true, "id": 5, "role": "admin", "deviceId": 42})",
+                          .delay = 2s};
+        answer.headers.set("X-New-Token", "the first account's");
+        return answer;
+    };
+    const auto deletion = start(api::deleteAccount());
+    const auto profile = start(api::fetchProfile());
+    const auto registration = start(api::registerDevice("push", {}));
+    waitUntil([&] { return service.requests.size() == 3; });
     api.saveAuthToken("another account's");
     world.advance(2s);
-    EXPECT_EQ(errorOf(rotating), std::nullopt);
+    EXPECT_EQ(errorOf(deletion)->httpStatusCode, 401);
+    EXPECT_EQ(errorOf(profile)->underlyingURLError()->code, URLError::Cancelled);
+    EXPECT_EQ(errorOf(registration), std::nullopt);
+    EXPECT_EQ(service.requests.size(), 3);
+    EXPECT_FALSE(UserProfileCache::load() || UserRoleCache::isAdmin() || CurrentDeviceRow::load());
     EXPECT_EQ(api.getAuthToken(), "another account's");
     EXPECT_EQ(expiries, 0);
+}
+
+TEST_F(APIClientTest, ATokenThatCameDuringARefreshServesThoseWhoWaited)
+{
+    onRefresh = {.status = 500, .delay = 2s};
+    const auto waiting = start(api::fetchUserDevices());
+    waitUntil([&] { return refreshes == 1; });
+    SharedAuthKeychain::renewToken("new");
+    world.advance(2s);
+    EXPECT_EQ(errorOf(waiting), std::nullopt);
+}
+
+TEST_F(APIClientTest, ADamagedTokenIsNeitherTakenNorSent)
+{
+    goodToken = "";
+    EXPECT_EQ(call(), 401);
+    EXPECT_EQ(api.getAuthToken(), "old");
+
+    api.saveAuthToken("two\nlines");
+    onOldToken = {.body = R"({"token": "t"})"};
+    EXPECT_EQ(await(api::login("a@example.com", "right")).token, "t");
+    EXPECT_EQ(expiries, 0);
+}
+
+TEST_F(APIClientTest, AnEndedTokenKeepsNobodyFromSigningIn)
+{
+    onSuccess.body = R"({"token": "t"})";
+    EXPECT_EQ(await(api::login("a@example.com", "right")).token, "t");
+    EXPECT_EQ(refreshes, 1);
+
+    // One that can't be refreshed is left out.
+    api.saveAuthToken("old");
+    service.answer = [this](const Request &request) {
+        return request.headers.value("Authorization").isNull() ? onSuccess : onOldToken;
+    };
+    EXPECT_EQ(await(api::login("a@example.com", "right")).token, "t");
+    settle();
+    EXPECT_EQ(expiries, 0);
+}
+
+TEST_F(APIClientTest, WrongCredentialsEndNoSession)
+{
+    onOldToken.body = R"({"error":"Wrong"})";
+    onSuccess = onOldToken;
+    EXPECT_EQ(errorOf(api::login("a@example.com", "wrong"))->message, "Wrong");
+    EXPECT_EQ(service.requests.size(), 3);
+    EXPECT_EQ(errorOf(api::linkWithGoogle("wrong"))->message, "Wrong");
+    EXPECT_EQ(errorOf(api::linkWithApple("wrong", {}))->message, "Wrong");
+    settle();
+    EXPECT_EQ(refreshes, 1);
+    EXPECT_EQ(expiries, 0);
+}
+
+TEST_F(ServiceTest, WhoAsksStaysAmongTheServicesHosts)
+{
+    Program::shared().settings["APIFallbackHosts"] = "second.example";
+    api.saveAuthToken("token");
+    QString target = "second.example";
+    TestAnswer end{.body = R"({"id": 5})"};
+    service.answer = [&](const Request &request) {
+        TestAnswer redirect{.status = 307};
+        redirect.headers.set("Location", service.url("/end", target));
+        return request.url == "/end" ? end : redirect;
+    };
+    await(api::updateProfile({.name = "Anna"}));
+    EXPECT_EQ(service.requests.last().headers.value("Authorization"), "Bearer token");
+    EXPECT_EQ(service.requests.last().body, R"({"name":"Anna"})");
+
+    target = "stranger.example";
+    end.headers.set("X-New-Token", "the stranger's");
+    await(api::updateProfile({.name = "Anna"}));
+    EXPECT_TRUE(service.requests.last().headers.value("Authorization").isNull());
+    EXPECT_EQ(service.requests.last().body.value_or(""), "");
+    EXPECT_EQ(api.getAuthToken(), "token");
+    end.status = 401;
+    EXPECT_EQ(errorOf(api::fetchProfile())->kind, APIError::ServerError);
+    EXPECT_EQ(service.requests.size(), 6);
 }
 
 TEST_F(APIClientTest, ASlowRefreshGoesOnWithoutThoseWhoWaited)
@@ -161,10 +253,8 @@ TEST_F(APIClientTest, ASlowRefreshGoesOnWithoutThoseWhoWaited)
     EXPECT_EQ(refreshes, 1);
 }
 
-TEST_F(APIClientTest, WrongCredentialsAndLimitedModesEndNoSession)
+TEST_F(APIClientTest, LimitedModesEndNoSession)
 {
-    onOldToken.body = R"({"error":"Wrong password"})";
-    EXPECT_EQ(errorOf(api::login("a@example.com", "wrong"))->message, "Wrong password");
     api.setHostLimitedMode(true);
     EXPECT_EQ(call(), 401);
     api.setHostLimitedMode(false);
@@ -172,7 +262,7 @@ TEST_F(APIClientTest, WrongCredentialsAndLimitedModesEndNoSession)
     world.network.names.clear();
     api.setLimitedDirectIP("127.0.0.1");
     EXPECT_EQ(call(), 401);
-    EXPECT_EQ(service.requests.size(), 3);
+    EXPECT_EQ(service.requests.size(), 2);
     EXPECT_EQ(refreshes + expiries, 0);
 
     api.setLimitedDirectIP(std::nullopt);

@@ -172,6 +172,32 @@ TEST_F(APIHostsTest, APostIsSentAgainOnlyWhenItReachedNobody)
     EXPECT_EQ(errorOf(send("POST")), URLError::TimedOut);
 }
 
+TEST_F(APIHostsTest, ADeletionIsNotHedgedAndItsFailureBlocksNoOtherRequest)
+{
+    other.reset();
+    main->answer = [](const Request &request) { return TestAnswer{.silent = request.method == "DELETE"}; };
+    hosts.setWinner(mainHost);
+    const auto deletion = send("DELETE");
+    EXPECT_TRUE(waitUntil([&] { return main->requests.size() == 1; }));
+    world.advance(60s);
+    EXPECT_EQ(errorOf(deletion), URLError::TimedOut);
+    EXPECT_TRUE(races.isEmpty());
+    EXPECT_EQ(main->requests.size(), 1);
+
+    EXPECT_EQ(await(send("POST")).status, 200);
+    EXPECT_EQ(races.value(0).fails, QStringList("other.example@none:connect"));
+}
+
+TEST_F(APIHostsTest, AnInternationalNameIsPinnedToo)
+{
+    const QString name = "xn--e1afmkfd.xn--p1ai";
+    Program::shared().settings["APIFallbackHosts"] = "Пример.рф";
+    world.network.names[name] = {QHostAddress("127.0.0.3")};
+    const auto forged = serve(name, "127.0.0.3", root.intermediate("Forger"));
+    EXPECT_EQ(errorOf(start(session.send({.url = url(name)}))), URLError::Cancelled);
+    EXPECT_EQ(hosts.all(), QStringList({"main.example", name}));
+}
+
 TEST_F(APIHostsTest, AForgedHostIsSentNothing)
 {
     // Its certificate is good, but the keys in its chain aren't the service's.

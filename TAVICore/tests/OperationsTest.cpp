@@ -130,7 +130,8 @@ TEST_F(OperationsTest, AProfileIsKeptForTheNextStart)
     const auto profile = await(api::fetchProfile());
     EXPECT_EQ(UserProfileCache::load()->createdAt, profile.createdAt);
     EXPECT_TRUE(UserRoleCache::isAdmin());
-    answer.body = R"({"success": true, "deviceId": 42})";
+    answer.body = "\xEF\xBB\xBF"
+                  R"({"success": true, "deviceId": 42})";
     await(api::registerDevice("t", {}));
     EXPECT_EQ(CurrentDeviceRow::load(), "42");
 }
@@ -207,13 +208,15 @@ TEST_F(OperationsTest, AListOfConfigurationsHasAName)
     const std::pair<TestAnswer, APIError::Kind> failures[] = {
         {{.status = 401}, APIError::HttpError},
         {{.body = "\xff"}, APIError::DecodingError},
+        {{.body = QByteArray(5 << 20, '\n')}, APIError::DecodingError},
         {{.body = "\n <!DOCTYPE html>"}, APIError::DecodingError},
     };
     for (const auto &[failure, kind] : failures) {
         answer = failure;
         EXPECT_EQ(errorOf(api::fetchSubscriptionConfigs(service.url("/list", "api.example")))->kind, kind);
     }
-    EXPECT_EQ(errorOf(api::fetchSubscriptionConfigs("no address"))->kind, APIError::InvalidURL);
+    for (const auto *address : {"no address", "https://api.example/a list"})
+        EXPECT_EQ(errorOf(api::fetchSubscriptionConfigs(address))->kind, APIError::InvalidURL);
 }
 
 TEST_F(OperationsTest, ProtectionAndItsPicturesLieOnTheServicesHost)

@@ -20,7 +20,8 @@ protected:
         settings["APIBaseURL"] = service.url("/api/mobile", "api.example");
         settings["APIOrigin"] = service.url("", "api.example");
         settings["APIKeyPins"] = QJsonArray{QString::fromLatin1(publicKeyPin(authority.certificate()))};
-        world.network.names["api.example"] = {QHostAddress::LocalHost};
+        for (const auto *host : {"api.example", "second.example", "stranger.example"})
+            world.network.names[host] = {QHostAddress::LocalHost};
     }
 
     /// What a call fails with, if it does.
@@ -37,6 +38,6 @@ protected:
     TestWorld world;
     const DocumentSigner signer;
     const TestAuthority authority;
-    TestServer service{authority.issue({"api.example"})};
+    TestServer service{authority.issue({"api.example", "second.example", "stranger.example"})};
     APIClient &api = APIClient::shared();
 };

@@ -11,7 +11,7 @@ QRegularExpressionMatch partsOf(const QString &text)
 {
     static const QRegularExpression form(
         R"(\A(?<scheme>(?:trusttunnel|tt)://)(?:(?<user>[^:/?#]*)(?::(?<password>[^/?#]*))?@)?)"
-        R"((?<place>(?:\[(?<ipv6>[^\]]*+)\]|[\p{L}\p{M}\p{N}._~-]*+)(?::(?<port>[0-9]*+))?))"
+        R"((?<place>(?:\[(?<ipv6>[0-9A-Fa-f:.]*+)\]|[\p{L}\p{M}\p{N}._~-]*+)(?::(?<port>[0-9]*+))?))"
         R"((?:/[^?#]*+)?(?:\?(?<query>[^#]*+))?(?:#(?<label>.*+))?\z)",
         QRegularExpression::DotMatchesEverythingOption);
     return form.match(text);
