@@ -11,9 +11,14 @@
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
+#include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/hosts/SignedAPIHosts.h"
 #include "TAVICore/language/LocalizationManager.h"
 #include "TAVICore/tunnel/AppGroupHygiene.h"
+#include "TAVICore/tunnel/ZuriruLifeRecord.h"
+#include "TAVICore/tunnel/ZuriruLogFiles.h"
+#include "TAVIONE/connection/PermissionExplainer.h"
+#include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/shell/MacQuitCoordinator.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 #include "TAVIONE/shell/MenuBarIcon.h"
@@ -33,6 +38,17 @@ static void prepareAccount()
     VPNEntries::shared().enabled = SignedAPIHosts::shared().enabled;
 }
 
+static void prepareConnection()
+{
+    moveZuriruLogsToDocuments();
+    if (const auto deaths = takeUnreportedZuriruDeaths(); deaths.count > 0) {
+        ClientEventQueue::shared().track(
+            {.event = "zuriru_died_silently", .reason = deaths.lastStopReason, .context = {{"count", deaths.count}}});
+    }
+    // There is no explanation to show before the VPN service's own question.
+    VPNManager::shared().explainer().install({[]() -> Task<> { co_return; }});
+}
+
 int main(int argc, char **argv)
 {
     QApplication::setApplicationName("TAVIONE");
@@ -50,6 +66,7 @@ int main(int argc, char **argv)
     Desktop::shared().ownSchemes = {BrandConfig::current().urlScheme, BrandConfig::current().urlSchemeApp};
     LocalizationManager::shared();
     prepareAccount();
+    prepareConnection();
     applyAppAppearance(appThemeIsDark());
     MacQuitCoordinator::shared();
     QObject::connect(&Quitting::shared(), &Quitting::decided, &application, [] { QCoreApplication::exit(); });

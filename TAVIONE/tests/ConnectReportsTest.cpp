@@ -93,8 +93,8 @@ TEST_F(ConnectReportsTest, AnEndedSessionSaysHowLongItWasAndWhoEndedIt)
         const auto ago = [this](double seconds) {
             return QDateTime::fromSecsSinceEpoch(qint64(world.clock.now() - seconds), Qt::UTC).toString(Qt::ISODate);
         };
-        const QJsonObject record{{"version", "1"},    {"running", true},          {"started", ago(startedAgo)},
-                                 {"updated", ago(0)}, {"samples", 3},             {"footprintMB", 9},
+        const QJsonObject record{{"version", "1"},           {"running", true},     {"started", ago(startedAgo)},
+                                 {"updated", ago(0)},        {"samples", 3},        {"footprintMB", 9},
                                  {"peakFootprintMB", 12.25}, {"minAvailableMB", -1}};
         Files::replace(*AppGroup::file(file), QJsonDocument(record).toJson());
     };

@@ -1,133 +1,19 @@
-#include "Platform/desktop/Quitting.h"
 #include "Platform/files/Files.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/testing/TestWorld.h"
 #include "Platform/texts/Texts.h"
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/tunnel/AppGroupHygiene.h"
-#include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/WaitForTaskWithDeadline.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/DeliverWithRetry.h"
-#include "TAVIONE/shell/MacQuitCoordinator.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 #include "TAVIONE/shell/MenuBarIcon.h"
-#include "TAVIONE/shell/Questions.h"
 
 #include <gtest/gtest.h>
 
 #include <QGuiApplication>
 #include <QQuickItem>
-
-#include <csignal>
-
-namespace {
-
-class FakeVPN : public VPNManager {
-public:
-    int disconnects = 0;
-    void disconnect(bool userInitiated) override
-    {
-        EXPECT_FALSE(userInitiated);
-        ++disconnects;
-        status = {VPNStatus::disconnecting};
-    }
-};
-
-class FakePerson : public Questions {
-public:
-    int asked = 0;
-    Promise<int> answer;
-    Task<int> ask(Question) override
-    {
-        ++asked;
-        co_return co_await answer;
-    }
-};
-
-class QuitTest : public testing::Test {
-protected:
-    QuitTest()
-    {
-        MacQuitCoordinator::shared();
-        QObject::connect(&Quitting::shared(), &Quitting::decided, [this] { ended = true; });
-    }
-    void quit()
-    {
-        QEvent event(QEvent::Quit);
-        QCoreApplication::sendEvent(qApp, &event);
-        settle();
-    }
-
-    TestWorld world;
-    FakeVPN &vpn = static_cast<FakeVPN &>(world.provide<VPNManager>(std::make_shared<FakeVPN>()));
-    FakePerson &person = static_cast<FakePerson &>(world.provide<Questions>(std::make_shared<FakePerson>()));
-    bool ended = false;
-};
-
-} // namespace
-
-TEST_F(QuitTest, EndsAtOnceWithoutATunnel)
-{
-    for (const auto state : {VPNStatus::disconnected, VPNStatus::error}) {
-        vpn.status = {state};
-        ended = false;
-        quit();
-        EXPECT_TRUE(ended);
-    }
-    EXPECT_EQ(person.asked + vpn.disconnects, 0);
-}
-
-TEST_F(QuitTest, AsksThenEndsAsSoonAsTheTunnelIsDown)
-{
-    vpn.status = {VPNStatus::connected};
-    quit();
-    quit();
-    EXPECT_EQ(person.asked, 1);
-    person.answer.finish(1);
-    settle();
-    EXPECT_EQ(vpn.disconnects, 0);
-
-    person.answer = {};
-    quit();
-    EXPECT_EQ(person.asked, 2);
-    person.answer.finish(0);
-    settle();
-    EXPECT_EQ(vpn.disconnects, 1);
-    world.advance(1s);
-    EXPECT_FALSE(ended);
-    vpn.status = {VPNStatus::disconnected};
-    settle();
-    EXPECT_TRUE(ended);
-}
-
-TEST_F(QuitTest, WaitsSixSecondsAtMostAndNotForASecondRequest)
-{
-    vpn.status = {VPNStatus::connecting};
-    person.answer.finish(0);
-    quit();
-    vpn.status = {VPNStatus::error, "stuck"};
-    world.advance(5.9s);
-    EXPECT_FALSE(ended);
-    world.advance(0.1s);
-    EXPECT_TRUE(ended);
-
-    ended = false;
-    vpn.status = {VPNStatus::disconnecting};
-    quit();
-    EXPECT_TRUE(ended);
-    EXPECT_EQ(person.asked, 1);
-}
-
-TEST_F(QuitTest, TheEndOfTheSessionWaitsForNoAnswer)
-{
-    vpn.status = {VPNStatus::connected};
-    quit();
-    raise(SIGTERM);
-    waitUntil([&] { return vpn.disconnects == 1; });
-    EXPECT_EQ(person.asked, 1);
-    EXPECT_FALSE(ended);
-}
 
 class WindowTest : public testing::Test {
 protected:

@@ -210,7 +210,9 @@ TEST_F(TunnelProfileTest, TheBypassIsInForceOnlyWhenTheTunnelSaysSo)
         world.vpn.onMessage = [reply](QByteArray) -> Task<std::optional<QByteArray>> { co_return reply; };
         EXPECT_EQ(await(vpn().profile().refreshBypassAppliedFromZuriru()), isApplied);
     }
-    world.vpn.onMessage = [](QByteArray) -> Task<std::optional<QByteArray>> { co_return co_await Promise<QByteArray>(); };
+    world.vpn.onMessage = [](QByteArray) -> Task<std::optional<QByteArray>> {
+        co_return co_await Promise<QByteArray>();
+    };
     const auto unanswered = start(vpn().profile().refreshBypassAppliedFromZuriru());
     world.advance(3s);
     EXPECT_FALSE(await(unanswered));
