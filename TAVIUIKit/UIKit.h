@@ -5,11 +5,10 @@
 /// Makes `import TAVIUIKit` work in an engine.
 void installUIKit(QQmlEngine &engine);
 
-/// Lets markup use a service by the name of its class.
-template <class Service> void offerToMarkup(const char *module, const char *name)
+/// Hands markup the world's own instance of a service, where Qt would make a second one. For the `create()` of a
+/// singleton, as in MacFeedbackCenter.h.
+template <class Service> Service *sharedWithMarkup()
 {
-    qmlRegisterSingletonType<Service>(module, 1, 0, name, [](QQmlEngine *, QJSEngine *) {
-        QJSEngine::setObjectOwnership(&Service::shared(), QJSEngine::CppOwnership);
-        return &Service::shared();
-    });
+    QJSEngine::setObjectOwnership(&Service::shared(), QJSEngine::CppOwnership);
+    return &Service::shared();
 }

@@ -66,17 +66,29 @@ function(module_tests name)
     endforeach()
 endfunction()
 
-# qml_module(NAME): all QML files below the folder as one QML module of the library's name, whatever
-# subject they stand in. Types made in C++ join it by qmlRegisterType() under the same name.
+# qml_module(NAME imports…): all QML files below the folder, whatever subject they stand in, and the classes
+# marked QML_ELEMENT, as one QML module of the library's name. The target all_qmllint checks the markup.
 function(qml_module name)
     file(GLOB_RECURSE files CONFIGURE_DEPENDS *.qml)
-    set(index "module ${name}\n")
     foreach(file IN LISTS files)
-        cmake_path(GET file STEM type)
-        set_source_files_properties(${file} PROPERTIES QT_RESOURCE_ALIAS ${type}.qml)
-        string(APPEND index "${type} 1.0 ${type}.qml\n")
+        cmake_path(GET file FILENAME alias)
+        set_source_files_properties(${file} PROPERTIES QT_RESOURCE_ALIAS ${alias})
     endforeach()
-    file(CONFIGURE OUTPUT qmldir CONTENT "${index}" @ONLY)
-    set_source_files_properties(${CMAKE_CURRENT_BINARY_DIR}/qmldir PROPERTIES QT_RESOURCE_ALIAS qmldir)
-    qt_add_resources(${name} ${name}_qml PREFIX /qml/${name} FILES ${files} ${CMAKE_CURRENT_BINARY_DIR}/qmldir)
+    # Byte code only, which is what the tests run too; they make it as they go, and build faster for it.
+    set_target_properties(${name} PROPERTIES QT_QMLCACHEGEN_ARGUMENTS --only-bytecode)
+    if(CHECKED)
+        set(uncompiled NO_CACHEGEN)
+    endif()
+    set(QT_QML_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/qml)
+    qt_add_qml_module(${name} URI ${name} VERSION 1.0 RESOURCE_PREFIX /qml NO_PLUGIN ${uncompiled}
+        DEPENDENCIES QtQuick ${ARGN} QML_FILES ${files})
+
+    # The generated registration names headers without their folders, and nobody calls it by name.
+    get_target_property(folders ${name} SOURCES)
+    list(FILTER folders INCLUDE REGEX "\\.h$")
+    list(TRANSFORM folders REPLACE "/[^/]*$" "")
+    list(REMOVE_DUPLICATES folders)
+    string(TOLOWER ${name}_qmltyperegistrations.cpp registration)
+    set_source_files_properties(${CMAKE_CURRENT_BINARY_DIR}/${registration} PROPERTIES INCLUDE_DIRECTORIES "${folders}")
+    target_link_options(${name} INTERFACE "LINKER:--undefined-glob=*qml_register_types_${name}*")
 endfunction()

@@ -52,6 +52,22 @@ Ground {
             tint: Theme.successAccent
             tintEnd: Qt.rgba(0.1, 0.7, 0.4, 1)
         }
+        LabelledDivider { text: "or" }
+        RowLayout {
+            spacing: 12
+            ActionButton { text: "Delete"; destructive: true }
+            ActionButton { text: "Delete"; destructive: true; kind: ActionButton.Prominent }
+            ActionButton { text: "Allowed"; kind: ActionButton.Tinted; tint: Theme.successAccent }
+            CopyButton { value: "K4-77-QZ" }
+            PressableCard {
+                Layout.fillWidth: true
+                text: "Blocked sites"
+                RowLayout {
+                    Label { Layout.fillWidth: true; text: "Blocked sites"; style: Label.Headline }
+                    Symbol { name: "chevron.right"; size: 11 }
+                }
+            }
+        }
         RowLayout {
             spacing: 8
             IconButton { text: "Settings"; symbol: "gear" }

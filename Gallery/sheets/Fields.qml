@@ -23,7 +23,9 @@ Ground {
         SearchField { Layout.fillWidth: true }
         SearchField { Layout.fillWidth: true; value: "Amster" }
         GrowingField { Layout.fillWidth: true; Layout.alignment: Qt.AlignTop; title: "Ask anything" }
-        GrowingField { Layout.fillWidth: true; title: "Ask anything"; text: "It connects, and after about a minute the pages stop loading.\nOn the other laptop all is well." }
+        GrowingField { Layout.fillWidth: true; title: "Ask anything"; value: "It connects, and after about a minute the pages stop loading.\nOn the other laptop all is well." }
+        TextBox { Layout.fillWidth: true; title: "What went wrong?" }
+        TextBox { Layout.fillWidth: true; lines: 4; value: "One\ntwo\nthree\nfour\nfive\nsix" }
         RowLayout {
             spacing: 12
             ModelSwitch { text: "off" }

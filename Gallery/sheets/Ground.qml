@@ -8,7 +8,7 @@ TaviAppBackground {
 
     width: 640
     height: content.implicitHeight + 56
-    LayoutMirroring.enabled: Qt.application.layoutDirection === Qt.RightToLeft
+    LayoutMirroring.enabled: Application.layoutDirection === Qt.RightToLeft
     LayoutMirroring.childrenInherit: true
 
     ColumnLayout {

@@ -15,7 +15,7 @@ Ground {
         FormSection {
             x: 20; y: 20; width: parent.width - 40
             header: "Below"
-            ActionRow { text: "Language"; value: "English"; symbol: "globe"; mark: "chevron.right" }
+            ActionRow { text: "Language"; valueText: "English"; symbol: "globe"; mark: "chevron.right" }
             ActionRow { text: "Legal"; symbol: "doc.text.fill"; mark: "chevron.right" }
         }
     }
@@ -68,7 +68,7 @@ Ground {
             Sheet {
                 covered: h; value: sheet.ready; title: "Devices"; minimumWidth: 330
                 idealHeight: 260
-                GroupedForm { FormSection { FormRow { text: "Laptop"; value: "This device" } } }
+                GroupedForm { FormSection { FormRow { text: "Laptop"; valueText: "This device" } } }
             }
         }
         Place { id: i; BottomSheet { covered: i; value: sheet.ready; Item { Label { anchors.centerIn: parent; text: "Whatever the service says"; style: Label.Title2 } } } }

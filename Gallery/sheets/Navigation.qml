@@ -7,30 +7,30 @@ Ground {
     width: 900
 
     readonly property var tabs: [
-        { id: "general", title: "General", symbol: "gear" },
-        { id: "protection", title: "Protection", symbol: "checkmark.shield.fill" },
-        { id: "statistics", title: "Statistics", symbol: "chart.line.uptrend.xyaxis" },
-        { id: "bypass", title: "Bypass", symbol: "arrow.triangle.branch" },
-        { id: "profiles", title: "Configurations", symbol: "list.bullet.rectangle" },
-        { id: "server", title: "Location", symbol: "globe" },
-        { id: "account", title: "Account", symbol: "person.circle" },
-        { id: "merge", title: "Linked accounts", symbol: "person.2.badge.key.fill" },
-        { id: "chat", title: "Assistant", symbol: "bubble.left.and.bubble.right" },
-        { id: "about", title: "About", symbol: "info.circle" }
+        { value: "general", text: "General", symbol: "gear" },
+        { value: "protection", text: "Protection", symbol: "checkmark.shield.fill" },
+        { value: "statistics", text: "Statistics", symbol: "chart.line.uptrend.xyaxis" },
+        { value: "bypass", text: "Bypass", symbol: "arrow.triangle.branch" },
+        { value: "profiles", text: "Configurations", symbol: "list.bullet.rectangle" },
+        { value: "server", text: "Location", symbol: "globe" },
+        { value: "account", text: "Account", symbol: "person.circle" },
+        { value: "merge", text: "Linked accounts", symbol: "person.2.badge.key.fill" },
+        { value: "chat", text: "Assistant", symbol: "bubble.left.and.bubble.right" },
+        { value: "about", text: "About", symbol: "info.circle" }
     ]
 
     Column {
         Layout.fillWidth: true
         spacing: 20
 
-        TabBar { width: parent.width; tabs: sheet.tabs; current: "protection" }
-        TabBar { width: 620; tabs: sheet.tabs; current: "merge" }
+        TabBar { width: parent.width; options: sheet.tabs; value: "protection" }
+        TabBar { width: 620; options: sheet.tabs; value: "merge" }
         Rectangle {
             width: parent.width; height: 56
             color: Theme.cardBackground
             radius: 12
-            PageHeader { width: parent.width; title: "Blocked sites"; canGoBack: true
-                IconButton { text: "Clear"; symbol: "trash"; color: Theme.errorAccent; fill: Qt.alpha(Theme.primaryText, 0.08) }
+            PageHeader { width: parent.width; title: "Blocked sites"; canGoBack: true; closable: true
+                HeaderButton { text: "Clear"; symbol: "trash"; destructive: true }
             }
         }
         Row {
@@ -50,7 +50,7 @@ Ground {
                 page: "page"
                 Label { property string page; text: page }
             }
-            PageDots { count: 7; current: 2; tint: Theme.successAccent; currentSize: 9 }
+            PageDots { count: 7; value: 2; tint: Theme.successAccent; currentSize: 9 }
             PageStack {
                 width: 306; height: 130
                 first: Card { Label { text: "First page" } }

@@ -17,6 +17,8 @@ public:
     /// What is shown follows this. The person's choice is LocalizationManager's, which sets it.
     Published<QString> language{"en"};
 
+    /// Whether the language has a table.
+    bool speaks(const QString &language) const { return !table(language).isEmpty(); }
     QString text(const QString &key) const;
     /// The form of the text that the language uses with this number.
     QString text(const QString &key, qint64 count) const;

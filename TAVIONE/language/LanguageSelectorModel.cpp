@@ -1,5 +1,6 @@
 #include "TAVIONE/language/LanguageSelectorModel.h"
 
+#include "Platform/texts/Texts.h"
 #include "TAVICore/language/AppLanguage.h"
 #include "TAVICore/language/LocalizationManager.h"
 
@@ -8,17 +9,13 @@ LanguageSelectorModel::LanguageSelectorModel()
     language_ = LocalizationManager::shared().languageVersion.observe([this](int) { Q_EMIT changed(); });
 }
 
-QVariantList LanguageSelectorModel::languages() const
+QList<LanguageRow> LanguageSelectorModel::languages() const
 {
-    QVariantList languages;
-    for (const auto &language : AppLanguage::all()) {
-        const bool same = language.nativeName == language.displayName;
-        languages << QVariantMap{{"code", language.code},
-                                 {"name", language.displayName},
-                                 {"nativeName", same ? QString() : language.nativeName},
-                                 {"country", language.country}};
-    }
-    return languages;
+    QList<LanguageRow> rows;
+    for (const auto &[code, name, nativeName, country] : AppLanguage::all())
+        if (Texts::shared().speaks(code))
+            rows << LanguageRow{code, name, nativeName == name ? QString() : nativeName, country};
+    return rows;
 }
 
 QString LanguageSelectorModel::current() const

@@ -2,19 +2,36 @@
 
 #include "Platform/values/Observation.h"
 
-#include <QObject>
+#include <QtQml/qqmlregistration.h>
+
+struct LanguageRow {
+    Q_GADGET
+    QML_VALUE_TYPE(languageRow)
+    Q_PROPERTY(QString code MEMBER code CONSTANT)
+    Q_PROPERTY(QString name MEMBER name CONSTANT)
+    Q_PROPERTY(QString nativeName MEMBER nativeName CONSTANT)
+    Q_PROPERTY(QString country MEMBER country CONSTANT)
+
+public:
+    QString code;
+    QString name;
+    /// Empty where it is the same.
+    QString nativeName;
+    QString country;
+};
 
 /// The languages of the interface for the person to choose from; the choice applies at once.
 class LanguageSelectorModel : public QObject {
     Q_OBJECT
-    Q_PROPERTY(QVariantList languages READ languages CONSTANT)
+    QML_ELEMENT
+    Q_PROPERTY(QList<LanguageRow> languages READ languages CONSTANT)
     /// The code of the one in use.
     Q_PROPERTY(QString current READ current NOTIFY changed)
 
 public:
     LanguageSelectorModel();
 
-    QVariantList languages() const;
+    QList<LanguageRow> languages() const;
     QString current() const;
     Q_INVOKABLE void choose(const QString &code);
 

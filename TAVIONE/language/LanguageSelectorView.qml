@@ -8,14 +8,14 @@ GroupedForm {
 
     signal finished()
 
-    LanguageSelectorModel { id: model }
+    LanguageSelectorModel { id: viewModel }
 
     FormSection {
         Repeater {
-            model: model.languages
+            model: viewModel.languages
             ActionRow {
-                required property var modelData
-                readonly property bool isCurrent: modelData.code === model.current
+                required property languageRow modelData
+                readonly property bool isCurrent: modelData.code === viewModel.current
 
                 text: modelData.name
                 detail: modelData.nativeName
@@ -25,7 +25,7 @@ GroupedForm {
                 Accessible.role: Accessible.RadioButton
                 Accessible.checked: isCurrent
                 onClicked: {
-                    model.choose(modelData.code)
+                    viewModel.choose(modelData.code)
                     view.finished()
                 }
             }

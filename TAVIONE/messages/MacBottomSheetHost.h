@@ -1,8 +1,7 @@
 #pragma once
 
 #include "TAVIONE/messages/LifecyclePresentation.h"
-
-#include <QObject>
+#include "TAVIUIKit/UIKit.h"
 
 /// The screen of the service that lies over the windows with a `MacNoticeSheetModifier`, if there is one.
 class MacBottomSheetHost : public QObject {
@@ -21,4 +20,14 @@ Q_SIGNALS:
 
 private:
     std::optional<LifecyclePresentation> presentation_;
+};
+
+struct MacBottomSheetHostInMarkup {
+    Q_GADGET
+    QML_FOREIGN(MacBottomSheetHost)
+    QML_NAMED_ELEMENT(MacBottomSheetHost)
+    QML_SINGLETON
+
+public:
+    static MacBottomSheetHost *create(QQmlEngine *, QJSEngine *) { return sharedWithMarkup<MacBottomSheetHost>(); }
 };

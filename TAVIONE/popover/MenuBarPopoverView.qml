@@ -7,7 +7,7 @@ import TAVIUIKit
 Item {
     property bool inPanel: false
 
-    MenuBarPopoverModel { id: model }
+    MenuBarPopoverModel { id: viewModel }
 
     EmptyPage { anchors.fill: parent }
 
@@ -21,25 +21,25 @@ Item {
         ActionButton {
             text: localized("settings")
             kind: ActionButton.Link
-            onClicked: model.openSettings()
+            onClicked: viewModel.openSettings()
         }
         Item { Layout.fillWidth: true }
         ActionButton {
             visible: inPanel
             text: localized("open_main_window")
             kind: ActionButton.Link
-            onClicked: model.openMainWindow()
+            onClicked: viewModel.openMainWindow()
         }
         ActionButton {
             text: localized("quit_button")
             kind: ActionButton.Link
-            onClicked: model.quit()
+            onClicked: viewModel.quit()
         }
     }
     Rectangle {
         anchors.fill: parent
         visible: inPanel
         color: "transparent"
-        border.color: Qt.alpha(Theme.primaryText, 0.15)
+        border.color: Theme.outline
     }
 }

@@ -7,6 +7,7 @@
 /// what lies below, so that they seem cut out.
 class ProtectionGlyph : public QQuickPaintedItem {
     Q_OBJECT
+    QML_ELEMENT
     Q_PROPERTY(Kind kind MEMBER kind_ NOTIFY changed)
     Q_PROPERTY(QColor color MEMBER color_ NOTIFY changed)
     Q_PROPERTY(QColor cut MEMBER cut_ NOTIFY changed)

@@ -2,7 +2,7 @@
 
 #include "TAVICore/protection/DNSProtectionCategory.h"
 
-#include <QtQml>
+#include <QtQml/qqmlregistration.h>
 
 /// How the screens show a category of the DNS protection.
 struct ProtectionKindStyle {

@@ -1,5 +1,4 @@
 import QtQuick
-import TAVIONE
 import TAVIUIKit
 
 /// A page that lies over the main screen of the protection: its header, then the content, which scrolls.

@@ -7,6 +7,8 @@
 ///     Label { color: ProtectionPalette.orange }
 class ProtectionPalette : public QObject {
     Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("attached only")
     QML_ATTACHED(ProtectionPalette)
     Q_PROPERTY(QColor card READ card NOTIFY changed)
     Q_PROPERTY(QColor cardBorder READ cardBorder NOTIFY changed)

@@ -14,17 +14,17 @@ RowLayout {
         font.pixelSize: 17
         font.weight: Font.DemiBold
         color: ProtectionPalette.textSecondary
+        leftPadding: 18
+        rightPadding: 18
         topPadding: 14
         bottomPadding: 8
     }
     Words {
         Layout.fillWidth: true
-        leftPadding: 18
         text: title.text
         Accessible.role: Accessible.Heading
     }
     Words {
-        rightPadding: 18
         visible: title.trailing
         text: title.trailing
     }

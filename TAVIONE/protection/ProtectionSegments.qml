@@ -1,13 +1,10 @@
-import TAVIONE
 import TAVIUIKit
 
-/// Chooses between today and the last seven days.
+/// Chooses between today and, with `value` true, the last seven days.
 Segments {
-    property bool week: false
-
     options: [
         { text: localized("protection_seg_today"), value: false },
         { text: localized("protection_seg_7d"), value: true }
     ]
-    value: week
+    value: false
 }

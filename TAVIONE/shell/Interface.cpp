@@ -2,34 +2,16 @@
 
 #include "Platform/texts/Texts.h"
 #include "Platform/world/World.h"
-#include "TAVIONE/language/LanguageSelectorModel.h"
-#include "TAVIONE/messages/MacBottomSheetHost.h"
-#include "TAVIONE/popover/MenuBarPopoverModel.h"
-#include "TAVIONE/protection/ProtectionGlyph.h"
-#include "TAVIONE/protection/ProtectionKindStyle.h"
-#include "TAVIONE/protection/ProtectionPalette.h"
-#include "TAVIONE/protection/ProtectionRoute.h"
 #include "TAVIUIKit/UIKit.h"
 
 #include <QGuiApplication>
+#include <QQuickView>
 
 namespace {
 
 void layOutFor(const QString &language)
 {
     QGuiApplication::setLayoutDirection(QLocale(language).textDirection());
-}
-
-void registerModels()
-{
-    qmlRegisterType<MenuBarPopoverModel>("TAVIONE", 1, 0, "MenuBarPopoverModel");
-    qmlRegisterType<LanguageSelectorModel>("TAVIONE", 1, 0, "LanguageSelectorModel");
-    qmlRegisterType<ProtectionGlyph>("TAVIONE", 1, 0, "ProtectionGlyph");
-    qmlRegisterUncreatableType<ProtectionPalette>("TAVIONE", 1, 0, "ProtectionPalette", "attached only");
-    qmlRegisterUncreatableMetaObject(ProtectionRoute::staticMetaObject, "TAVIONE", 1, 0, "ProtectionRoute",
-                                     "names only");
-    qmlRegisterTypesAndRevisions<ProtectionKindStyle>("TAVIONE", 1);
-    offerToMarkup<MacBottomSheetHost>("TAVIONE", "MacBottomSheetHost");
 }
 
 } // namespace
@@ -41,10 +23,17 @@ Interface &Interface::shared()
 
 Interface::Interface()
 {
-    static const bool registered = (registerModels(), true);
-    Q_UNUSED(registered)
     installUIKit(*this);
     const auto &language = Texts::shared().language;
     layOutFor(language);
     language_ = language.observe(layOutFor);
+}
+
+void showPage(QQuickView &window, const QString &type, const QStringList &layers, const QVariantMap &properties)
+{
+    const auto fileIn = [&type](const char *module) { return QString(":/qml/%1/%2.qml").arg(module, type); };
+    const QUrl page("qrc" + fileIn(QFile::exists(fileIn("TAVIUIKit")) ? "TAVIUIKit" : "TAVIONE"));
+    window.setResizeMode(QQuickView::SizeRootObjectToView);
+    window.setInitialProperties({{"page", page}, {"layers", layers}, {"properties", properties}});
+    window.setSource(QUrl("qrc:/qml/TAVIONE/WindowRoot.qml"));
 }

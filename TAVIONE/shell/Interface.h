@@ -4,6 +4,8 @@
 
 #include <QQmlEngine>
 
+class QQuickView;
+
 /// What all windows of the application share: one engine for their markup, and the side from which the
 /// chosen language reads.
 class Interface : public QQmlEngine {
@@ -14,3 +16,7 @@ public:
 private:
     Observation language_;
 };
+
+/// Fills a window with a page: a type of the markup of TAVIONE or TAVIUIKit. `layers` lie over it when there is need,
+/// from the lowest up: "feedback", "notices".
+void showPage(QQuickView &window, const QString &type, const QStringList &layers, const QVariantMap &properties = {});

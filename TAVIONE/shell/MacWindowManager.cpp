@@ -60,13 +60,6 @@ Entry entryFor(MacWindowManager::Kind kind)
     Q_UNREACHABLE();
 }
 
-void fill(QQuickView &view, const Entry &entry, const QVariantMap &properties = {})
-{
-    view.setResizeMode(QQuickView::SizeRootObjectToView);
-    view.setInitialProperties({{"page", entry.page}, {"layers", entry.layers}, {"properties", properties}});
-    view.setSource(QUrl("qrc:/qml/TAVIONE/WindowRoot.qml"));
-}
-
 } // namespace
 
 MacWindowManager &MacWindowManager::shared()
@@ -89,7 +82,7 @@ DesktopWindow &MacWindowManager::show(Kind kind)
     if (!window) {
         const auto entry = entryFor(kind);
         window = std::make_unique<DesktopWindow>(Interface::shared(), entry.form);
-        fill(*window, entry);
+        showPage(*window, entry.page, entry.layers);
         connect(window.get(), &DesktopWindow::closed, this, [this, kind] { close(kind); });
         if (kind == Main)
             Telemetry::screen("vpn");
@@ -130,7 +123,7 @@ PanelWindow &MacWindowManager::panel()
         panel_ = std::make_unique<PanelWindow>(Interface::shared());
         panel_->setTitle("TAVIONE");
         panel_->resize(320, 480);
-        fill(*panel_, {"MenuBarPopoverView", {}, {"feedback", "notices"}}, {{"inPanel", true}});
+        showPage(*panel_, "MenuBarPopoverView", {"feedback", "notices"}, {{"inPanel", true}});
     }
     return *panel_;
 }

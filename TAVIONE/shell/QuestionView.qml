@@ -5,19 +5,19 @@ import TAVIUIKit
 Rectangle {
     id: view
 
-    required property QtObject model
+    required property var viewModel
 
     width: 360
     height: content.height + 48
     color: Theme.appBackgroundTop
-    LayoutMirroring.enabled: Qt.application.layoutDirection === Qt.RightToLeft
+    LayoutMirroring.enabled: Application.layoutDirection === Qt.RightToLeft
     LayoutMirroring.childrenInherit: true
 
     Column {
         id: content
         anchors { left: parent.left; right: parent.right; top: parent.top; margins: 24 }
         spacing: 10
-        Keys.onEscapePressed: view.model.dismiss()
+        Keys.onEscapePressed: view.viewModel.dismiss()
 
         Symbol {
             anchors.horizontalCenter: parent.horizontalCenter
@@ -27,20 +27,20 @@ Rectangle {
         }
         Label {
             width: parent.width
-            text: view.model.title
+            text: view.viewModel.title
             style: Label.Title3
             font.weight: Font.DemiBold
             horizontalAlignment: Text.AlignHCenter
         }
         Label {
             width: parent.width
-            text: view.model.text
+            text: view.viewModel.text
             color: Theme.secondaryText
             horizontalAlignment: Text.AlignHCenter
         }
         Item { width: 1; height: 6 }
         Repeater {
-            model: view.model.answers
+            model: view.viewModel.answers
             ActionButton {
                 required property int index
                 required property string modelData
@@ -49,7 +49,7 @@ Rectangle {
                 text: modelData
                 kind: index === 0 ? ActionButton.Prominent : ActionButton.Bordered
                 focus: index === 0
-                onClicked: view.model.answer(index)
+                onClicked: view.viewModel.answer(index)
             }
         }
     }

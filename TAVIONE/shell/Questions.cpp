@@ -40,7 +40,7 @@ Task<int> Questions::ask(Question question)
     DesktopWindow window(Interface::shared(), {.title = "TAVIONE"});
     window.setModality(Qt::ApplicationModal);
     window.setFlag(Qt::WindowStaysOnTopHint);
-    window.setInitialProperties({{"model", QVariant::fromValue<QObject *>(&model)}});
+    window.setInitialProperties({{"viewModel", QVariant::fromValue<QObject *>(&model)}});
     window.setSource(QUrl("qrc:/qml/TAVIONE/QuestionView.qml"));
     QObject::connect(&window, &DesktopWindow::closed, &model, &QuestionModel::dismiss);
     window.present();

@@ -1,25 +1,26 @@
 import QtQuick
+import TAVIONE
 import TAVIUIKit
 
 /// What every window of the application has around its page.
 FocusScope {
     id: root
 
-    /// The page's type in this module.
-    required property string page
+    required property url page
     property var properties: ({})
     /// What lies over the page when there is need: "feedback", "notices". Each covers those before it.
     property var layers: []
 
     focus: true
-    LayoutMirroring.enabled: Qt.application.layoutDirection === Qt.RightToLeft
+    LayoutMirroring.enabled: Application.layoutDirection === Qt.RightToLeft
     LayoutMirroring.childrenInherit: true
+    Keys.onPressed: event => event.accepted = Keyboard.scroll(root, event.key)
 
     TaviAppBackground { anchors.fill: parent }
     Loader {
         anchors.fill: parent
         focus: true
-        Component.onCompleted: setSource(root.page + ".qml", root.properties)
+        Component.onCompleted: setSource(root.page, root.properties)
     }
 
     Component { id: feedback; MacFeedbackModifier {} }

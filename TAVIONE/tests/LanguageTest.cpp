@@ -1,3 +1,4 @@
+#include "Platform/files/Files.h"
 #include "Platform/process/Program.h"
 #include "Platform/testing/TestWorld.h"
 #include "Platform/texts/Texts.h"
@@ -23,12 +24,19 @@ TEST(LanguageTest, TheSelectorMarksAndChangesTheLanguageInUse)
     EXPECT_EQ(LocalizationManager::shared().currentLanguageCode(), "zh-Hans");
     EXPECT_EQ(model.current(), "zh");
     EXPECT_EQ(changes, 1);
+}
 
-    QStringList withOneName;
-    for (const auto &language : model.languages())
-        if (language.toMap()["nativeName"].toString().isEmpty())
-            withOneName << language.toMap()["code"].toString();
-    EXPECT_EQ(withOneName, QStringList("en"));
+TEST(LanguageTest, OnlyLanguagesWithATableAreOffered)
+{
+    const QTemporaryDir tables;
+    TestWorld world;
+    for (const QString language : {"en", "de"})
+        ASSERT_TRUE(Files::replace(tables.filePath(language + ".properties"), "settings = Settings"));
+    world.provide<Texts>(std::make_shared<Texts>(tables.path()));
+    QStringList offered;
+    for (const auto &language : LanguageSelectorModel().languages())
+        offered << language.name + "/" + language.nativeName;
+    EXPECT_EQ(offered, QStringList({"English/", "German/Deutsch"}));
 }
 
 TEST(LanguageTest, LegalLinksAreTheBrandsThenTheLanguagesThenTheWebsites)

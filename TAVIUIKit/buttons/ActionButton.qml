@@ -8,8 +8,10 @@ T.Button {
 
     enum Kind { Prominent, Tinted, Bordered, Link }
 
-    property int kind: ActionButton.Bordered
-    property color tint: Theme.accentFill
+    /// Deletes something, or ends it for good.
+    property bool destructive: false
+    property int kind: destructive ? ActionButton.Tinted : ActionButton.Bordered
+    property color tint: destructive ? Theme.errorAccent : Theme.accentFill
     /// Where a prominent button blends to, along the line.
     property color tintEnd: tint
     property string symbol
@@ -18,8 +20,12 @@ T.Button {
     property real size: 32
     property bool capsule: false
 
+    readonly property color fill: kind === ActionButton.Prominent ? Theme.readable(tint, Theme.inkOn(tint))
+        : kind === ActionButton.Tinted ? Qt.alpha(tint, 0.15)
+        : kind === ActionButton.Bordered ? Theme.raisedFill : "transparent"
     property color ink: kind === ActionButton.Prominent ? Theme.inkOn(tint)
-        : kind === ActionButton.Bordered ? Theme.primaryText : tint
+        : kind === ActionButton.Bordered && !destructive ? Theme.primaryText
+        : Theme.readable(tint, Qt.tint(Theme.ground, fill))
 
     implicitWidth: implicitContentWidth + leftPadding + rightPadding
     implicitHeight: kind === ActionButton.Link ? implicitContentHeight + 4 : Math.max(size, implicitContentHeight + 8)
@@ -34,6 +40,7 @@ T.Button {
     Keys.onEnterPressed: clicked()
 
     contentItem: Item {
+        id: words
         readonly property real before: button.busy || button.symbol ? mark.width + row.spacing : 0
         readonly property real whole: Math.ceil(metrics.advanceWidth) + 1
         implicitWidth: button.text ? before + whole : mark.width
@@ -64,7 +71,7 @@ T.Button {
             Label {
                 id: label
                 anchors.verticalCenter: parent.verticalCenter
-                width: Math.min(button.contentItem.whole, button.availableWidth - button.contentItem.before)
+                width: Math.min(words.whole, button.availableWidth - words.before)
                 visible: text
                 text: button.text
                 font.pixelSize: button.font.pixelSize
@@ -76,30 +83,32 @@ T.Button {
         }
     }
     background: Rectangle {
+        id: surface
         radius: button.capsule ? height / 2 : button.size >= 40 ? 12 : 8
-        color: button.kind === ActionButton.Prominent ? button.tint
-            : button.kind === ActionButton.Tinted ? Qt.alpha(button.tint, 0.15)
-            : button.kind === ActionButton.Bordered ? Theme.raisedFill : "transparent"
+        color: button.fill
         border.width: button.kind === ActionButton.Bordered ? 1 : 0
-        border.color: Theme.dark ? "#1affffff" : "#1f282e3c"
+        border.color: Theme.outline
 
         // Drawn without a graphics card a blend has rough edges: the plain button below smooths them.
         Rectangle {
             anchors.fill: parent
-            radius: parent.radius + 1
+            radius: surface.radius + 1
             visible: button.kind === ActionButton.Prominent && button.tintEnd !== button.tint
             gradient: Gradient {
                 orientation: Gradient.Horizontal
-                GradientStop { position: button.mirrored ? 1 : 0; color: button.tint }
-                GradientStop { position: button.mirrored ? 0 : 1; color: button.tintEnd }
+                GradientStop { position: button.mirrored ? 1 : 0; color: button.fill }
+                GradientStop { position: button.mirrored ? 0 : 1; color: Theme.readable(button.tintEnd, Theme.inkOn(button.tint)) }
             }
         }
-        Rectangle {
-            anchors.fill: parent
-            radius: parent.radius
-            visible: button.kind !== ActionButton.Link && (button.down || button.hovered)
-            color: button.down ? "#26000000" : Theme.dark ? "#12ffffff" : "#0d000000"
+        Highlight {
+            anchors.margins: button.kind === ActionButton.Link ? -3 : 0
+            control: button
+            radius: surface.radius
         }
-        FocusRing { control: button }
+        FocusRing {
+            control: button
+            radius: surface.radius + 3
+            border.color: button.kind === ActionButton.Prominent ? Theme.primaryText : Theme.accentFill
+        }
     }
 }

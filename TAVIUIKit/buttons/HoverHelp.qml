@@ -6,7 +6,9 @@ import TAVIUIKit
 T.ToolTip {
     id: help
 
-    visible: text && parent.hovered && !parent.down
+    readonly property T.AbstractButton button: parent as T.AbstractButton
+
+    visible: text && button.hovered && !button.down
     delay: 700
     x: Math.round((parent.width - width) / 2)
     y: parent.height + 6
@@ -25,7 +27,7 @@ T.ToolTip {
     background: Rectangle {
         radius: 7
         color: Theme.raisedFill
-        border.color: Theme.dark ? "#24ffffff" : "#1f282e3c"
+        border.color: Theme.outline
         Shadow { blur: 10; offset: 3 }
     }
     enter: Transition { NumberAnimation { property: "opacity"; from: 0; to: 1; duration: 120 } }

@@ -8,7 +8,8 @@ T.Button {
 
     property string symbol
     property real size: 15
-    property color color: Theme.tertiaryText
+    property bool destructive: false
+    property color color: destructive ? Theme.errorAccent : Theme.tertiaryText
     property var plate
     /// The disc below the symbol; none by default.
     property color fill: "transparent"
@@ -43,12 +44,7 @@ T.Button {
     background: Rectangle {
         radius: height / 2
         color: button.fill
-        Rectangle {
-            anchors.fill: parent
-            radius: parent.radius
-            visible: button.down || button.hovered
-            color: Qt.alpha(Theme.primaryText, button.down ? 0.16 : 0.08)
-        }
+        Highlight { control: button; radius: height / 2 }
         FocusRing { control: button }
     }
     HoverHelp { id: help }

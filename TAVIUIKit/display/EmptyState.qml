@@ -4,6 +4,8 @@ import TAVIUIKit
 
 /// What a list or page shows when it has nothing: a symbol, a word about it, and perhaps a button.
 ColumnLayout {
+    id: empty
+
     property string symbol
     property color tint: Theme.tertiaryText
     property alias title: title.text
@@ -17,8 +19,8 @@ ColumnLayout {
         Layout.bottomMargin: 10
         round: true
         size: 72
-        symbol: parent.symbol
-        tint: parent.tint
+        symbol: empty.symbol
+        tint: empty.tint
     }
     Label {
         id: title

@@ -6,7 +6,7 @@ Rectangle {
     implicitWidth: 120
     implicitHeight: 14
     radius: Math.min(height / 2, 8)
-    color: Qt.alpha(Theme.primaryText, 0.1)
+    color: Theme.trackFill
 
     SequentialAnimation on opacity {
         running: Motion.allowed

@@ -11,7 +11,7 @@ Rectangle {
     implicitWidth: 200
     implicitHeight: 6
     radius: height / 2
-    color: Qt.alpha(Theme.primaryText, 0.12)
+    color: Theme.trackFill
     Accessible.role: Accessible.ProgressBar
     Accessible.name: `${Math.round(value * 100)} %`
 

@@ -6,6 +6,7 @@
 /// A text as a QR code that stays sharp at every size. A text too long for one shows a pale square.
 class QrImage : public QQuickPaintedItem {
     Q_OBJECT
+    QML_ELEMENT
     Q_PROPERTY(QString content READ content WRITE setContent NOTIFY changed)
     /// Whether there is a code to scan.
     Q_PROPERTY(bool valid READ isValid NOTIFY changed)

@@ -9,6 +9,7 @@
 /// and only formats of plain pixels are read. Show something else while it isn't `ready`.
 class RemoteImage : public QQuickPaintedItem {
     Q_OBJECT
+    QML_ELEMENT
     Q_PROPERTY(QString address READ address WRITE setAddress NOTIFY changed)
     Q_PROPERTY(bool ready READ isReady NOTIFY changed)
     Q_PROPERTY(double radius MEMBER radius_ NOTIFY changed)

@@ -16,7 +16,6 @@ Item {
         property alias radius: shape.radius
         property alias shift: shape.y
         width: bar.width
-        height: bar.height / 2
         clip: true
         Rectangle {
             id: shape
@@ -25,6 +24,6 @@ Item {
             color: bar.color
         }
     }
-    Half { radius: bar.crown }
-    Half { y: height; radius: bar.foot; shift: -height }
+    Half { id: upper; height: Math.round(bar.height / 2); radius: bar.crown }
+    Half { y: upper.height; height: bar.height - y; radius: bar.foot; shift: -y }
 }

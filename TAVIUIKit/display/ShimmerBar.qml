@@ -10,7 +10,7 @@ Rectangle {
     implicitWidth: 200
     implicitHeight: 4
     radius: height / 2
-    color: Qt.alpha(Theme.primaryText, 0.1)
+    color: Theme.trackFill
 
     // Clipping is square: the light fades out before it meets the round ends.
     Item {

@@ -3,6 +3,8 @@ import TAVIUIKit
 
 /// A state as a colour. A ring around it says a second thing.
 Rectangle {
+    id: dot
+
     property color tint: Theme.positiveText
     property var ring
     property real size: 8
@@ -15,10 +17,10 @@ Rectangle {
     Rectangle {
         anchors.fill: parent
         anchors.margins: -3
-        visible: parent.ring !== undefined
+        visible: dot.ring !== undefined
         radius: width / 2
         color: "transparent"
         border.width: 1.5
-        border.color: parent.ring ?? "transparent"
+        border.color: dot.ring ?? "transparent"
     }
 }

@@ -6,26 +6,27 @@ import TAVIUIKit
 MouseArea {
     id: area
 
-    readonly property Item field: parent
+    readonly property var field: parent
 
     anchors.fill: parent
     acceptedButtons: Qt.RightButton
     cursorShape: Qt.IBeamCursor
-    onClicked: factory.createObject(area).popup()
+    onClicked: (factory.createObject(area) as T.Menu).popup()
 
     component Entry: T.MenuItem {
+        id: entry
         implicitHeight: enabled ? 28 : 0
         visible: enabled
         contentItem: Label {
             leftPadding: 9
             rightPadding: 9
-            text: parent.text
-            color: parent.highlighted ? "white" : Theme.primaryText
+            text: entry.text
+            color: entry.highlighted ? "white" : Theme.primaryText
             verticalAlignment: Text.AlignVCenter
         }
         background: Rectangle {
             radius: 6
-            color: parent.highlighted ? Theme.accentFill : "transparent"
+            color: entry.highlighted ? Theme.readable(Theme.accentFill, "white") : "transparent"
         }
     }
     Component {
@@ -70,7 +71,7 @@ MouseArea {
             background: Rectangle {
                 radius: 10
                 color: Theme.raisedFill
-                border.color: Theme.dark ? "#24ffffff" : "#1f282e3c"
+                border.color: Theme.outline
                 Shadow { offset: 5 }
             }
         }

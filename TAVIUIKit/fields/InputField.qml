@@ -5,7 +5,7 @@ import TAVIUIKit
 /// A line to type in. It keeps what was typed, as typed: the model hears of it through `edited` and changes it
 /// through `value`, but what it makes of a text while it is told leaves the field alone.
 ///
-///     InputField { title: "E-mail"; value: model.email; onEdited: text => model.email = text }
+///     InputField { title: "E-mail"; value: viewModel.email; onEdited: value => viewModel.email = value }
 T.TextField {
     id: field
 
@@ -27,10 +27,10 @@ T.TextField {
     property bool telling: false
     property bool revealed: false
 
-    signal edited(string text)
+    signal edited(string value)
 
     function replaceText(other) {
-        const place = cursorPosition
+        const place = activeFocus && length ? cursorPosition : other.length
         text = other
         cursorPosition = Math.min(place, length)
     }
@@ -58,7 +58,7 @@ T.TextField {
     selectionColor: Theme.accentFill
     selectedTextColor: "white"
     selectByMouse: true
-    font.family: isCode ? "JetBrains Mono" : Qt.application.font.family
+    font.family: isCode ? "JetBrains Mono" : Application.font.family
     font.pixelSize: isCode ? 22 : 14
     font.weight: isCode ? Font.DemiBold : Font.Normal
     font.letterSpacing: isCode ? 4 : 0
@@ -71,10 +71,10 @@ T.TextField {
 
     background: Rectangle {
         radius: 9
-        color: Theme.dark ? "#14ffffff" : "#b3ffffff"
+        color: Theme.fieldFill
         border.width: field.activeFocus ? 2 : 1
         border.color: field.invalid ? Theme.errorAccent
-            : field.activeFocus ? Theme.accentFill : Theme.dark ? "#24ffffff" : "#33282e3c"
+            : field.activeFocus ? Theme.accentFill : Theme.fieldOutline
         opacity: field.enabled ? 1 : 0.5
     }
     EditMenu {}

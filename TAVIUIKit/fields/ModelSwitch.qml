@@ -5,29 +5,30 @@ import TAVIUIKit
 /// A switch that shows the model's value and nothing else. A press only asks for the other one: when the
 /// model refuses, the switch has never moved.
 ///
-///     ModelSwitch { text: "Start at login"; value: model.startAtLogin; onAsked: on => model.setStartAtLogin(on) }
+///     ModelSwitch { text: "Start at login"; value: viewModel.atLogin; onEdited: value => viewModel.setAtLogin(value) }
 T.AbstractButton {
     id: toggle
 
     property bool value
     property color tint: Theme.successAccent
 
-    signal asked(bool value)
+    signal edited(bool value)
 
     implicitWidth: 40
     implicitHeight: 24
-    opacity: enabled ? 1 : 0.45
+    // A row that is off as a whole has dimmed it already.
+    opacity: enabled || !parent.enabled ? 1 : 0.45
     focusPolicy: Qt.StrongFocus
     Accessible.role: Accessible.CheckBox
     Accessible.checkable: true
     Accessible.checked: value
     Keys.onReturnPressed: clicked()
     Keys.onEnterPressed: clicked()
-    onClicked: asked(!value)
+    onClicked: edited(!value)
 
     background: Rectangle {
         radius: height / 2
-        color: toggle.value ? toggle.tint : Theme.dark ? "#2effffff" : "#40282e3c"
+        color: toggle.value ? toggle.tint : Theme.inputBorder
         Behavior on color { ColorAnimation { duration: 150 } }
         FocusRing { control: toggle }
     }
@@ -41,7 +42,7 @@ T.AbstractButton {
             radius: height / 2
             color: "white"
             Behavior on x { NumberAnimation { duration: 150; easing.type: Easing.OutCubic } }
-            Shadow { visible: toggle.enabled; blur: 4; offset: 1; color: "#80000000" }
+            Shadow { visible: toggle.enabled; blur: 4; offset: 1; strength: 0.5 }
         }
     }
 }

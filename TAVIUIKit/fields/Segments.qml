@@ -13,7 +13,7 @@ Rectangle {
     property var value
     property string title
 
-    readonly property bool hasMark: options.some(option => option.value === value)
+    readonly property bool hasMark: Array.from(options).some(option => option.value === value)
     readonly property real widest: {
         let width = 0
         for (let i = 0; i < repeater.count; ++i)
@@ -21,12 +21,12 @@ Rectangle {
         return width
     }
 
-    signal chosen(var value)
+    signal edited(var value)
 
     implicitWidth: row.implicitWidth + 4
     implicitHeight: 30
     radius: 9
-    color: Theme.dark ? "#14ffffff" : "#1a282e3c"
+    color: Theme.trackFill
     Accessible.role: Accessible.Grouping
     Accessible.name: title
 
@@ -47,7 +47,7 @@ Rectangle {
                 readonly property bool marked: modelData.value === segments.value
 
                 function go(by) {
-                    const next = repeater.itemAt((index + by + repeater.count) % repeater.count)
+                    const next = repeater.itemAt((index + by + repeater.count) % repeater.count) as T.AbstractButton
                     next.forceActiveFocus(Qt.TabFocusReason)
                     next.clicked()
                 }
@@ -64,12 +64,12 @@ Rectangle {
                 Accessible.checked: marked
                 Keys.onLeftPressed: go(mirrored ? 1 : -1)
                 Keys.onRightPressed: go(mirrored ? -1 : 1)
-                onClicked: if (!marked) segments.chosen(modelData.value)
+                onClicked: if (!marked) segments.edited(modelData.value)
 
                 background: Rectangle {
                     radius: 7
-                    color: segment.marked ? (Theme.dark ? "#5c5f6b" : "white") : "transparent"
-                    Shadow { visible: segment.marked; blur: 4; offset: 1; color: "#33000000" }
+                    color: segment.marked ? Theme.chosenFill : segment.hovered ? Theme.hoverFill : "transparent"
+                    Shadow { visible: segment.marked; blur: 4; offset: 1; strength: 0.2 }
                     FocusRing { control: segment; anchors.margins: 0; radius: 7 }
                 }
                 contentItem: Label {

@@ -1,22 +1,21 @@
 import QtQuick
 import TAVIUIKit
 
-/// A value that the person may change on the spot. While `editing`, a field takes its place; the model decides when
-/// that begins and ends.
+/// A `valueText` that the person may change on the spot. While `editing`, a field with `value` takes its place; the
+/// model decides when that begins and ends.
 FormRow {
     id: row
 
     property bool editable: true
     property bool editing: false
-    /// What stands in the field.
-    property string edited
+    property string value
 
     signal editAsked()
-    signal typed(string text)
+    signal edited(string value)
     signal saved()
     signal cancelled()
 
-    valueVisible: value && !editing
+    valueVisible: valueText && !editing
     onEditingChanged: if (editing) field.forceActiveFocus()
 
     InputField {
@@ -25,8 +24,9 @@ FormRow {
         implicitWidth: Math.min(240, row.width * 0.45)
         implicitHeight: 30
         title: row.text
-        value: row.edited
-        onEdited: text => row.typed(text)
+        value: row.value
+        onEdited: value => row.edited(value)
+        onAccepted: row.saved()
         Keys.onEscapePressed: row.cancelled()
     }
     IconButton {

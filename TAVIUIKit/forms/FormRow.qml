@@ -12,12 +12,15 @@ T.AbstractButton {
     property string detail
     property color detailColor: Theme.secondaryText
     property string symbol
-    property color symbolColor: Theme.primaryText
+    /// Deletes something, or ends it for good.
+    property bool destructive: false
+    property color symbolColor: destructive ? Theme.errorText : Theme.primaryText
     /// Stands where the symbol would.
     property alias leading: lead.data
     /// Stand right behind the title.
     property alias badges: badges.data
-    property string value
+    /// Stands at the other end of the line.
+    property string valueText
     property color valueColor: Theme.secondaryText
     property alias valueVisible: valueLabel.visible
     /// The symbol at the end: "chevron.right" opens something, "arrow.up.right" leaves the application.
@@ -37,13 +40,14 @@ T.AbstractButton {
     bottomPadding: 9
     focusPolicy: pressable ? Qt.StrongFocus : Qt.NoFocus
     Accessible.role: pressable ? Accessible.Button : Accessible.StaticText
-    Accessible.description: [detail, value].filter(text => text).join(", ")
+    Accessible.description: detail && valueText ? `${detail}, ${valueText}` : detail || valueText
     Keys.onReturnPressed: event => pressable ? clicked() : event.accepted = false
     Keys.onEnterPressed: event => pressable ? clicked() : event.accepted = false
     Keys.onUpPressed: Window.activeFocusItem.nextItemInFocusChain(false).forceActiveFocus(Qt.BacktabFocusReason)
     Keys.onDownPressed: Window.activeFocusItem.nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
 
     contentItem: RowLayout {
+        id: line
         spacing: 12
         opacity: (row.enabled || row.busy) && !row.dimmed ? 1 : 0.45
 
@@ -75,6 +79,7 @@ T.AbstractButton {
                 Label {
                     Layout.fillWidth: true
                     text: row.text
+                    color: row.destructive ? Theme.errorText : Theme.primaryText
                 }
                 RowLayout {
                     id: badges
@@ -87,7 +92,7 @@ T.AbstractButton {
                 visible: text
                 text: row.detail
                 style: Label.Caption
-                color: row.detailColor
+                color: Theme.readable(row.detailColor, Theme.ground)
             }
         }
         Label {
@@ -96,12 +101,14 @@ T.AbstractButton {
             Layout.minimumWidth: Math.min(Math.ceil(implicitWidth), row.availableWidth / 3)
             Layout.maximumWidth: Math.ceil(implicitWidth)
             visible: text
-            text: row.value
-            color: row.valueColor
+            text: row.valueText
+            color: Theme.readable(row.valueColor, Theme.ground)
             horizontalAlignment: Text.AlignRight
         }
         RowLayout {
             id: controls
+            // What is drawn ends where values end, whatever room it keeps around itself.
+            Layout.rightMargin: visibleChildren[visibleChildren.length - 1] instanceof IconButton && !row.busy && !row.mark ? -5 : 0
             spacing: 10
             visible: children.length > 0
         }
@@ -109,6 +116,7 @@ T.AbstractButton {
             running: row.busy
         }
         Symbol {
+            Layout.rightMargin: name === "chevron.right" ? -3 : 0
             visible: name
             name: row.mark
             size: row.mark.endsWith(".fill") ? 15 : 11
@@ -117,16 +125,16 @@ T.AbstractButton {
     }
     background: Item {
         Hairline {
-            readonly property real indent: lead.visible ? row.leftPadding + lead.width + row.contentItem.spacing : row.leftPadding
+            readonly property real indent: lead.visible ? row.leftPadding + lead.width + line.spacing : row.leftPadding
             x: row.mirrored ? 1 : indent
             width: parent.width - indent - 1
             visible: !row.Positioner.isFirstItem
         }
-        Rectangle {
-            anchors { fill: parent; margins: 4 }
+        Highlight {
+            anchors.margins: 4
+            control: row
             radius: 7
-            visible: row.pressable && (row.hovered || row.down)
-            color: Qt.alpha(Theme.primaryText, row.down ? 0.1 : 0.05)
+            opacity: row.pressable ? 1 : 0
         }
         FocusRing {
             anchors.margins: 4

@@ -7,13 +7,7 @@ Column {
 
     property string header
     /// What stands above the rows, when a mere text isn't enough.
-    property Component heading: Label {
-        leftPadding: 12
-        rightPadding: 12
-        text: section.header
-        style: Label.Headline
-        Accessible.role: Accessible.Heading
-    }
+    property Component heading: SectionTitle { text: section.header }
     property string footer
     property bool footerBusy: false
     default property alias rows: rows.data
@@ -32,8 +26,8 @@ Column {
         height: rows.height
         visible: rows.height > 0
         radius: 11
-        color: Theme.dark ? "#0dffffff" : "#99ffffff"
-        border.color: Theme.dark ? "#12ffffff" : "#1a282e3c"
+        color: Theme.groupFill
+        border.color: Theme.outline
 
         Column {
             id: rows
@@ -47,8 +41,8 @@ Column {
         }
     }
     Row {
-        x: 12
-        width: parent.width - 24
+        x: 14
+        width: parent.width - 28
         spacing: 6
         visible: section.footer
 

@@ -1,32 +1,71 @@
 #include "TAVIUIKit/forms/RowList.h"
 
+enum Role { Value = Qt::UserRole, Section, OpensSection, ClosesSection };
+
+QHash<int, QByteArray> RowList::roleNames() const
+{
+    return {
+        {Value, "modelData"}, {Section, "section"}, {OpensSection, "opensSection"}, {ClosesSection, "closesSection"}};
+}
+
 QVariant RowList::data(const QModelIndex &index, int role) const
 {
-    return role == Qt::UserRole && checkIndex(index, CheckIndexOption::IndexIsValid) ? rows_[index.row()].value
-                                                                                     : QVariant();
+    if (!checkIndex(index, CheckIndexOption::IndexIsValid))
+        return {};
+    const int i = index.row();
+    switch (role) {
+    case Value:
+        return rows_[i].value;
+    case Section:
+        return rows_[i].section;
+    case OpensSection:
+        return i == 0 || rows_[i - 1].section != rows_[i].section;
+    case ClosesSection:
+        return i == rows_.size() - 1 || rows_[i + 1].section != rows_[i].section;
+    }
+    return {};
 }
 
 void RowList::set(const QList<Row> &rows)
 {
+    keepOnly(rows);
+    arrange(rows);
+    if (!rows_.isEmpty())
+        Q_EMIT dataChanged(index(0), index(rowCount() - 1), {Section, OpensSection, ClosesSection});
+}
+
+void RowList::keepOnly(const QList<Row> &rows)
+{
     QSet<QString> staying;
     for (const auto &row : rows)
         staying << row.id;
-    for (int i = int(rows_.size()) - 1; i >= 0; --i) {
-        if (!staying.contains(rows_[i].id)) {
-            beginRemoveRows({}, i, i);
-            rows_.removeAt(i);
+    for (int last = rowCount() - 1; last >= 0; --last) {
+        int first = last + 1;
+        while (first > 0 && !staying.contains(rows_[first - 1].id))
+            --first;
+        if (first <= last) {
+            beginRemoveRows({}, first, last);
+            rows_.remove(first, last - first + 1);
             endRemoveRows();
+            last = first;
         }
     }
+}
 
+void RowList::arrange(const QList<Row> &rows)
+{
     QSet<QString> known;
     for (const auto &row : rows_)
         known << row.id;
+    const auto isKnown = [&known](const Row &row) { return known.contains(row.id); };
     for (int i = 0; i < rows.size(); ++i) {
-        if (!known.contains(rows[i].id)) {
-            beginInsertRows({}, i, i);
-            rows_.insert(i, rows[i]);
+        if (!isKnown(rows[i])) {
+            const int end = int(std::find_if(rows.begin() + i, rows.end(), isKnown) - rows.begin());
+            beginInsertRows({}, i, end - 1);
+            rows_.insert(i, end - i, {});
+            std::copy(rows.begin() + i, rows.begin() + end, rows_.begin() + i);
             endInsertRows();
+            i = end - 1;
             continue;
         }
         int from = i;
@@ -37,9 +76,10 @@ void RowList::set(const QList<Row> &rows)
             rows_.move(from, i);
             endMoveRows();
         }
+        rows_[i].section = rows[i].section;
         if (rows_[i].value != rows[i].value) {
             rows_[i].value = rows[i].value;
-            Q_EMIT dataChanged(index(i), index(i));
+            Q_EMIT dataChanged(index(i), index(i), {Value});
         }
     }
 }

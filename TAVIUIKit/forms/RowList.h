@@ -2,8 +2,8 @@
 
 #include <QAbstractListModel>
 
-/// The rows of a list that changes while it is shown. The markup's Repeaters keep the row of each id and move it
-/// to its new place; it finds the value as `modelData`.
+/// The rows of a list that changes while it is shown. A Repeater or LazyList keeps the row of each id and moves it
+/// to its new place; the row finds its value, a Q_GADGET record, as `modelData`.
 ///
 ///     class BypassSettingsModel : public QObject {
 ///         Q_PROPERTY(QAbstractListModel *domains READ domains CONSTANT)
@@ -13,6 +13,8 @@ public:
     struct Row {
         QString id;
         QVariant value;
+        /// The heading in a LazyList. Neighbours with the same one stand together.
+        QString section;
     };
 
     /// Ids must differ.
@@ -21,8 +23,11 @@ public:
 
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(rows_.size()); }
     QVariant data(const QModelIndex &index, int role) const override;
-    QHash<int, QByteArray> roleNames() const override { return {{Qt::UserRole, "modelData"}}; }
+    QHash<int, QByteArray> roleNames() const override;
 
 private:
+    void keepOnly(const QList<Row> &rows);
+    void arrange(const QList<Row> &rows);
+
     QList<Row> rows_;
 };

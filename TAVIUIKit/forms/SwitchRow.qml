@@ -5,13 +5,13 @@ import TAVIUIKit
 FormRow {
     id: row
 
-    property bool on
+    property bool value
 
-    signal asked(bool value)
+    signal edited(bool value)
 
     ModelSwitch {
         text: row.text
-        value: row.on
-        onAsked: value => row.asked(value)
+        value: row.value
+        onEdited: value => row.edited(value)
     }
 }

@@ -5,11 +5,11 @@ import TAVIUIKit
 /// is triggered, which may show the next dialog.
 ///
 ///     AlertDialog {
-///         value: model.confirmsClearing
+///         value: viewModel.confirmsClearing
 ///         title: "Clear the list?"
-///         onDismissed: model.confirmsClearing = false
+///         onDismissed: viewModel.confirmsClearing = false
 ///         actions: [
-///             AlertAction { text: "Clear"; destructive: true; onTriggered: model.clear() },
+///             AlertAction { text: "Clear"; destructive: true; onTriggered: viewModel.clear() },
 ///             AlertAction { text: "Cancel"; cancels: true }
 ///         ]
 ///     }
@@ -57,8 +57,8 @@ ModalLayer {
                         size: 40
                         text: modelData.text
                         kind: index === card.proposed ? ActionButton.Prominent
-                            : modelData.destructive ? ActionButton.Tinted : ActionButton.Bordered
-                        tint: modelData.destructive ? Theme.errorAccent : Theme.accentFill
+                            : destructive ? ActionButton.Tinted : ActionButton.Bordered
+                        destructive: modelData.destructive
                         onClicked: alert.choose(modelData)
                     }
                 }

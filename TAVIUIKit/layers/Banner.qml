@@ -50,7 +50,7 @@ T.AbstractButton {
                 visible: text
                 text: banner.detail
                 style: Label.Caption
-                color: Qt.alpha(banner.ink, 0.75)
+                color: Qt.alpha(banner.ink, banner.solid ? 1 : 0.75)
             }
         }
         Symbol {
@@ -70,7 +70,7 @@ T.AbstractButton {
     }
     background: Rectangle {
         radius: 10
-        color: banner.solid ? banner.tint : Qt.alpha(banner.tint, banner.hovered && banner.mark ? 0.2 : 0.13)
+        color: banner.solid ? Theme.readable(banner.tint, banner.ink) : Qt.alpha(banner.tint, banner.hovered && banner.mark ? 0.2 : 0.13)
         FocusRing { control: banner }
     }
 }

@@ -30,7 +30,7 @@ ModalLayer {
                 anchors.fill: parent
                 radius: 16
                 color: "transparent"
-                border.color: Qt.alpha(Theme.primaryText, 0.08)
+                border.color: Theme.outline
             }
         }
     }

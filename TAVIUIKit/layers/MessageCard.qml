@@ -30,7 +30,7 @@ FocusScope {
         anchors.fill: parent
         radius: 24
         color: Theme.cardBackground
-        border.color: Qt.alpha(Theme.primaryText, 0.07)
+        border.color: Theme.outline
         Shadow { blur: 32; offset: 18 }
         MouseArea { anchors.fill: parent }
     }
@@ -70,7 +70,7 @@ FocusScope {
             visible: text
             text: card.text
             font.pixelSize: 15
-            color: Qt.alpha(Theme.primaryText, 0.65)
+            color: Theme.secondaryText
             horizontalAlignment: Text.AlignHCenter
         }
     }

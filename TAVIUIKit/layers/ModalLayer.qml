@@ -37,12 +37,12 @@ Item {
         follow()
     }
     // The popup learns of its window only after this item.
-    Window.onWindowChanged: Qt.callLater(follow)
+    Window.onWindowChanged: Qt.callLater(follow) // qmllint disable type
 
     T.Popup {
         id: popup
 
-        property Item focusedBefore
+        property var focusBefore
 
         parent: root.covered
         z: root.z
@@ -53,11 +53,11 @@ Item {
         focus: true
         closePolicy: T.Popup.NoAutoClose
 
-        onAboutToShow: focusedBefore = root.Window.activeFocusItem
+        onAboutToShow: focusBefore = Keyboard.mark(root)
         onAboutToHide: {
             // Another layer may have taken the keyboard already.
-            if (focusedBefore && root.Window.activeFocusItem === root.Window.contentItem)
-                focusedBefore.forceActiveFocus()
+            if (root.Window.activeFocusItem === root.Window.contentItem)
+                Keyboard.restore(focusBefore)
         }
 
         enter: Transition {
@@ -68,12 +68,14 @@ Item {
         }
 
         contentItem: FocusScope {
+            id: scope
             focus: true
             clip: true
             Theme.dark: root.Theme.dark
             LayoutMirroring.enabled: root.LayoutMirroring.enabled
             LayoutMirroring.childrenInherit: true
             Keys.onEscapePressed: if (root.dismissable) root.dismiss()
+            Keys.onPressed: event => event.accepted = Keyboard.scroll(scope, event.key)
 
             Rectangle {
                 anchors.fill: parent

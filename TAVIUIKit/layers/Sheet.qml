@@ -6,10 +6,10 @@ import TAVIUIKit
 /// window has; a window smaller than the minimum gives it a window of its own.
 ///
 ///     Sheet {
-///         value: model.showsHistory
+///         value: viewModel.showsHistory
 ///         title: "Speed tests"
 ///         minimumWidth: 560
-///         onDismissed: model.showsHistory = false
+///         onDismissed: viewModel.showsHistory = false
 ///         SpeedTestHistoryView {}
 ///     }
 ModalLayer {
@@ -42,6 +42,7 @@ ModalLayer {
             readonly property bool wide: sheet.minimumWidth > place.width - 2 * place.margin
 
             active: false
+            visible: active
             focus: true
             x: (place.width - width) / 2
             y: wide ? place.height - height : (place.height - height) / 2
@@ -57,7 +58,7 @@ ModalLayer {
                 radius: 16
                 color: Theme.cardBackground
                 border.width: within.wide ? 0 : 1
-                border.color: Qt.alpha(Theme.primaryText, 0.08)
+                border.color: Theme.outline
                 Shadow { blur: 32; offset: 12 }
                 MouseArea { anchors.fill: parent }
             }
@@ -88,6 +89,7 @@ ModalLayer {
                     LayoutMirroring.enabled: sheet.LayoutMirroring.enabled
                     LayoutMirroring.childrenInherit: true
                     Keys.onEscapePressed: sheet.dismiss()
+                    Keys.onPressed: event => event.accepted = Keyboard.scroll(screen, event.key)
                     sourceComponent: page
                 }
             }

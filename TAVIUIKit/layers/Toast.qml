@@ -29,7 +29,7 @@ Item {
         height: Math.max(58, row.implicitHeight + 20)
         radius: 16
         color: Theme.cardBackground
-        border.color: Qt.alpha(Theme.primaryText, 0.14)
+        border.color: Theme.outline
         opacity: toast.value ? 1 : 0
         enabled: !!toast.value
         transform: Translate { y: (1 - card.opacity) * 24 }

@@ -17,7 +17,7 @@ ModalLayer {
             height: content.height + 48
             radius: 18
             color: Theme.cardBackground
-            border.color: Qt.alpha(Theme.primaryText, 0.07)
+            border.color: Theme.outline
             scale: 0.94 + 0.06 * overlay.presence
             Shadow { blur: 24; offset: 8 }
 

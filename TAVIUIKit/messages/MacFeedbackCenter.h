@@ -1,5 +1,6 @@
 #pragma once
 
+#include "TAVIUIKit/UIKit.h"
 #include "TAVIUIKit/messages/SystemMessage.h"
 
 /// The messages of the whole application, one at a time, in every window that has a `MacFeedbackModifier`.
@@ -37,4 +38,14 @@ private:
 
     /// The first one is shown.
     std::vector<Entry> waiting_;
+};
+
+struct MacFeedbackCenterInMarkup {
+    Q_GADGET
+    QML_FOREIGN(MacFeedbackCenter)
+    QML_NAMED_ELEMENT(MacFeedbackCenter)
+    QML_SINGLETON
+
+public:
+    static MacFeedbackCenter *create(QQmlEngine *, QJSEngine *) { return sharedWithMarkup<MacFeedbackCenter>(); }
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QtQml>
+#include <QtQml/qqmlregistration.h>
 
 /// A message that comes before everything else in a window, with a button or two. Whoever sends it gives texts
 /// in the person's language; `SystemMessageModifier` shows it.

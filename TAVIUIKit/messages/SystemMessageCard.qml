@@ -17,7 +17,7 @@ MessageCard {
     signal finished(var id)
 
     function finish(action) {
-        const id = message.id
+        const id = message.id // qmllint disable type
         action?.call(message)
         finished(id)
     }
@@ -59,7 +59,7 @@ MessageCard {
         visible: text
         text: card.message.secondaryLabel
         kind: ActionButton.Link
-        tint: Qt.alpha(Theme.primaryText, 0.6)
+        tint: Theme.secondaryText
         font.pixelSize: 14
         font.weight: Font.DemiBold
         onClicked: card.finish(card.message.runSecondary)

@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Layouts
 import TAVIUIKit
 
-/// The top of a page: the way back, the title, and at the end the page's own buttons and the one that closes it.
+/// The top of a page: the way back, the title, and at the end the page's own HeaderButtons and the one that closes it.
 Item {
     id: header
 
@@ -24,13 +24,10 @@ Item {
         anchors { fill: parent; leftMargin: header.margin + (header.canGoBack ? 0 : 4); rightMargin: header.margin }
         spacing: 12
 
-        IconButton {
+        HeaderButton {
             visible: header.canGoBack
             text: localized("back")
             symbol: "chevron.left"
-            color: Theme.primaryText
-            fill: Qt.alpha(Theme.primaryText, 0.08)
-            implicitWidth: 32
             onClicked: header.back()
         }
         Label {
@@ -47,13 +44,10 @@ Item {
             visible: children.length > 0
             spacing: 8
         }
-        IconButton {
+        HeaderButton {
             visible: header.closable
             text: localized("close")
             symbol: "xmark"
-            size: 12
-            color: Theme.secondaryText
-            fill: Qt.alpha(Theme.primaryText, 0.08)
             onClicked: header.closed()
         }
     }

@@ -1,12 +1,11 @@
 import QtQuick
 import QtQuick.Templates as T
-import TAVIUIKit
 
 /// Shows one page and slides to the next whenever `page` changes, always the same way. The content is made anew
 /// for each page and gets it as its own `page`.
 ///
 ///     PageSlider {
-///         page: model.page
+///         page: viewModel.page
 ///         OnboardingPage {}
 ///     }
 T.StackView {

@@ -6,7 +6,7 @@ import TAVIUIKit
 /// page; pages that stay open keep their state. The keyboard goes along: a FocusScope says where it begins.
 ///
 ///     PageStack {
-///         path: model.path
+///         path: viewModel.path
 ///         pages: ({ settings: settingsPage, sites: sitesPage })
 ///         first: mainPage
 ///     }
@@ -17,6 +17,8 @@ T.StackView {
     property var pages
     property Component first
     property var open: []
+    /// For each page below the top one, what had the keyboard when it was left.
+    property var focusMarks: []
 
     function follow() {
         let common = 0
@@ -25,12 +27,15 @@ T.StackView {
         const added = path.slice(common).map(name => pages[name])
         const shown = open
         open = path.slice()
-        if (common < shown.length && added.length === 0)
+        if (common < shown.length && added.length === 0) {
             pop(get(common))
-        else if (common < shown.length)
+            Keyboard.restore(focusMarks[common])
+        } else if (common < shown.length) {
             replace(get(common + 1), added)
-        else if (added.length > 0)
+        } else if (added.length > 0) {
+            focusMarks[common] = Keyboard.mark(stack)
             push(added)
+        }
     }
 
     initialItem: first

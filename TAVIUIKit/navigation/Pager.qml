@@ -63,7 +63,7 @@ T.Control {
             anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom }
             visible: count > 1
             count: pages.count
-            current: pages.currentIndex
+            value: pages.currentIndex
         }
     }
     background: Item {

@@ -13,57 +13,31 @@ Flickable {
     property real bottomPadding: padding
     property real maximumWidth: 560
     property alias spacing: column.spacing
-    readonly property Item focused: Window.activeFocusItem
 
     function scrollTo(y) {
-        contentY = Math.max(0, Math.min(y, contentHeight - height))
+        scroller.scrollTo(y)
     }
     function reveal(item) {
-        const top = item.mapToItem(contentItem, 0, 0).y
-        if (top < contentY + padding)
-            scrollTo(top - padding)
-        else if (top + item.height > contentY + height - padding)
-            scrollTo(top + item.height + padding - height)
+        scroller.reveal(item, padding)
+    }
+    function scrollByKey(key) {
+        return scroller.scrollByKey(key)
     }
 
     implicitWidth: column.implicitWidth + 2 * padding
     implicitHeight: contentHeight
     contentHeight: column.height + topPadding + bottomPadding
-    boundsBehavior: Flickable.StopAtBounds
     clip: true
+    interactive: false
+    Keys.onPressed: event => event.accepted = scrollByKey(event.key)
+    T.ScrollBar.vertical: ScrollBar {}
 
-    onFocusedChanged: {
-        for (let item = focused; item; item = item.parent)
-            if (item === column)
-                return reveal(focused)
-    }
-    Keys.onPressed: event => {
-        const line = 40, page = height - line
-        const step = { [Qt.Key_Up]: -line, [Qt.Key_Down]: line, [Qt.Key_PageUp]: -page, [Qt.Key_PageDown]: page,
-                       [Qt.Key_Home]: -contentHeight, [Qt.Key_End]: contentHeight }[event.key]
-        event.accepted = step !== undefined
-        if (event.accepted)
-            scrollTo(contentY + step)
-    }
-
+    Scroller { id: scroller; view: area; onFocusEntered: item => area.reveal(item) }
     Column {
         id: column
         x: (area.width - width) / 2
         y: area.topPadding
         width: Math.min(area.width - 2 * area.padding, area.maximumWidth)
         spacing: 12
-    }
-
-    T.ScrollBar.vertical: T.ScrollBar {
-        id: bar
-        implicitWidth: 10
-        padding: 2
-        minimumSize: 0.08
-        contentItem: Rectangle {
-            radius: width / 2
-            color: Qt.alpha(Theme.primaryText, bar.pressed || bar.hovered ? 0.4 : 0.22)
-            opacity: bar.active && bar.size < 1 ? 1 : 0
-            Behavior on opacity { NumberAnimation { duration: 250 } }
-        }
     }
 }

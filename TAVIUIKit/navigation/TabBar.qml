@@ -2,20 +2,20 @@ import QtQuick
 import QtQuick.Templates as T
 import TAVIUIKit
 
-/// The tabs of a window, each { id, title, symbol }. Where their titles don't fit, only the current tab keeps its
-/// own. The arrow keys move on to the next tab.
+/// The tabs of a window, `options` of a value, a text and a symbol each. Where their texts don't fit, only the
+/// current tab keeps its own, and none of them moves for it. The arrow keys move on to the next tab.
 T.Control {
     id: bar
 
-    property var tabs: []
-    property string current
+    property var options: []
+    property var value
 
-    signal chosen(string id)
+    signal edited(var value)
 
     function step(by) {
-        const next = tabs[tabs.findIndex(tab => tab.id === current) + by]
+        const next = options[Array.from(options).findIndex(tab => tab.value === value) + by]
         if (next)
-            chosen(next.id)
+            edited(next.value)
     }
 
     implicitWidth: 620
@@ -37,32 +37,35 @@ T.Control {
                 return sum
             }
 
+            readonly property bool fits: whole <= bar.availableWidth
+
             anchors.centerIn: parent
             height: parent.height
 
             Repeater {
                 id: titles
-                model: bar.tabs
+                model: bar.options
                 Item {
                     id: tab
 
                     required property var modelData
-                    readonly property bool isCurrent: modelData.id === bar.current
-                    readonly property bool titled: isCurrent || row.whole <= bar.availableWidth
+                    readonly property string text: modelData.text
+                    readonly property bool isCurrent: modelData.value === bar.value
+                    readonly property bool titled: isCurrent || row.fits
                     readonly property real wanted: Math.max(52, title.implicitWidth + 16)
-                    readonly property color ink: isCurrent ? Theme.linkBlue : Theme.secondaryText
+                    readonly property color ink: isCurrent ? Theme.readable(Theme.linkBlue, Theme.ground) : Theme.secondaryText
 
-                    width: titled ? wanted : 44
+                    width: row.fits ? wanted : Math.floor(bar.availableWidth / titles.count)
                     height: row.height
                     Accessible.role: Accessible.PageTab
-                    Accessible.name: modelData.title
+                    Accessible.name: modelData.text
                     Accessible.selected: isCurrent
-                    Accessible.onPressAction: bar.chosen(modelData.id)
+                    Accessible.onPressAction: bar.edited(modelData.value)
 
                     Rectangle {
-                        anchors { fill: parent; leftMargin: 1; rightMargin: 1 }
+                        anchors { fill: parent; leftMargin: 1; rightMargin: 1; bottomMargin: row.fits ? 0 : 16 }
                         radius: 8
-                        color: Qt.alpha(Theme.primaryText, tab.isCurrent ? 0.09 : mouse.containsMouse ? 0.05 : 0)
+                        color: tab.isCurrent ? Theme.trackFill : mouse.containsMouse ? Theme.hoverFill : "transparent"
                         FocusRing {
                             control: bar
                             visible: bar.visualFocus && tab.isCurrent
@@ -70,29 +73,30 @@ T.Control {
                     }
                     Symbol {
                         anchors.horizontalCenter: parent.horizontalCenter
-                        y: tab.titled ? 7 : (parent.height - height) / 2
+                        y: 6
                         name: tab.modelData.symbol
                         size: 17
                         color: tab.ink
                     }
                     Label {
                         id: title
-                        anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: 6 }
+                        anchors { bottom: parent.bottom; bottomMargin: row.fits ? 6 : 0 }
+                        x: Math.max(-tab.x, Math.min((tab.width - width) / 2, row.width - tab.x - width))
                         visible: tab.titled
-                        text: tab.modelData.title
+                        text: tab.modelData.text
                         style: Label.Caption
                         color: tab.ink
                         lines: 1
                     }
                     HoverHelp {
-                        text: tab.titled ? "" : tab.modelData.title
+                        text: tab.titled ? "" : tab.modelData.text
                         visible: text && mouse.containsMouse
                     }
                     MouseArea {
                         id: mouse
                         anchors.fill: parent
                         hoverEnabled: true
-                        onClicked: bar.chosen(tab.modelData.id)
+                        onClicked: bar.edited(tab.modelData.value)
                     }
                 }
             }

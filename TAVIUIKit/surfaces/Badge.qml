@@ -3,9 +3,12 @@ import TAVIUIKit
 
 /// A word or number in a small capsule beside what it says something about.
 Rectangle {
+    id: badge
+
     property alias text: label.text
     property string symbol
     property color tint: Theme.accentFill
+    readonly property color ink: Theme.readable(tint, Qt.tint(Theme.ground, color))
 
     implicitWidth: row.implicitWidth + 14
     implicitHeight: 20
@@ -19,16 +22,16 @@ Rectangle {
         Symbol {
             anchors.verticalCenter: parent.verticalCenter
             visible: name
-            name: parent.parent.symbol
+            name: badge.symbol
             size: 9
-            color: parent.parent.tint
+            color: badge.ink
         }
         Label {
             id: label
             anchors.verticalCenter: parent.verticalCenter
             style: Label.Caption
             font.weight: Font.DemiBold
-            color: parent.parent.tint
+            color: badge.ink
         }
     }
 }

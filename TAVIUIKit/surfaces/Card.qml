@@ -4,8 +4,10 @@ import TAVIUIKit
 
 /// A rounded surface that groups what belongs together. It is as large as its content and the padding.
 T.Pane {
+    id: card
+
     property color color: Theme.cardBackground
-    property color borderColor: Theme.dark ? "#14ffffff" : "#14282e3c"
+    property color borderColor: Theme.outline
     property real borderWidth: 1
     property real radius: 14
     /// Lies above what is around it.
@@ -15,10 +17,10 @@ T.Pane {
     implicitHeight: implicitContentHeight + topPadding + bottomPadding
     padding: 16
     background: Rectangle {
-        color: parent.color
-        radius: parent.radius
-        border.width: parent.borderWidth
-        border.color: parent.borderColor
-        Shadow { visible: parent.parent.raised; blur: 20; offset: 6 }
+        color: card.color
+        radius: card.radius
+        border.width: card.borderWidth
+        border.color: card.borderColor
+        Shadow { visible: card.raised; blur: 20; offset: 6 }
     }
 }

@@ -1,4 +1,4 @@
-import QtQuick
+import TAVIUIKit
 
 /// A soft light around a point of its parent, given as parts of the width and height.
 Symbol {

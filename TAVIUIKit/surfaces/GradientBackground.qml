@@ -16,7 +16,7 @@ Shape {
         fillGradient: LinearGradient {
             x2: ground.diagonal ? ground.width : 0
             y2: ground.height
-            stops: ground.stops
+            stops: ground.stops // qmllint disable type
         }
         PathLine { x: ground.width; y: 0 }
         PathLine { x: ground.width; y: ground.height }

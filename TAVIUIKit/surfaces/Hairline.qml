@@ -12,5 +12,5 @@ Rectangle {
     height: vertical ? parent?.height ?? 1 : 1
     Layout.fillWidth: !vertical
     Layout.fillHeight: vertical
-    color: Theme.dark ? "#1fffffff" : "#1f282e3c"
+    color: Theme.outline
 }

@@ -9,6 +9,7 @@ class Motion;
 /// The meteors on a screen, a step a frame. Clicks pass through.
 class MeteorShowerView : public QQuickPaintedItem {
     Q_OBJECT
+    QML_ELEMENT
 
 public:
     explicit MeteorShowerView(QQuickItem *parent = nullptr);

@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Templates as T
+import TAVIUIKit
 
 /// A quiet plate behind part of a dark screen. Without `show` only the content is there.
 T.Pane {
@@ -12,9 +13,10 @@ T.Pane {
     horizontalPadding: show ? 16 : 0
     verticalPadding: show ? 12 : 0
     background: Rectangle {
+        Theme.dark: true
         visible: plate.show
         radius: 16
-        color: "#0dffffff"
-        border.color: "#12ffffff"
+        color: Theme.groupFill
+        border.color: Theme.outline
     }
 }

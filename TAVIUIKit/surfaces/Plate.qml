@@ -3,6 +3,8 @@ import TAVIUIKit
 
 /// A symbol on a quiet tile of its own colour, or on a disc when `round`.
 Rectangle {
+    id: tile
+
     property string symbol
     property color tint: Theme.accentFill
     property real size: 40
@@ -16,8 +18,8 @@ Rectangle {
 
     Symbol {
         anchors.centerIn: parent
-        name: parent.symbol
-        size: parent.symbolSize
-        color: parent.tint
+        name: tile.symbol
+        size: tile.symbolSize
+        color: tile.tint
     }
 }

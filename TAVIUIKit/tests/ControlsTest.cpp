@@ -1,4 +1,4 @@
-#include "TAVIUIKit/tests/Scene.h"
+#include "TAVIUIKit/testing/Scene.h"
 
 #include <gtest/gtest.h>
 
@@ -14,49 +14,45 @@ TEST(Controls, KeyboardAloneReachesAndOperatesEach)
             ActionButton { objectName: "action"; text: "Action"; onClicked: done += "action " }
             ActionButton { objectName: "busy"; text: "Busy"; busy: true }
             IconButton { objectName: "icon"; text: "Icon"; symbol: "gear"; onClicked: done += "icon " }
-            ModelSwitch { objectName: "switch"; text: "Switch"; value: on; onAsked: value => on = value }
+            ModelSwitch { objectName: "switch"; text: "Switch"; value: on; onEdited: value => on = value }
             Segments {
                 objectName: "segments"
                 value: days
                 options: [{ text: "Today", value: 1 }, { text: "Week", value: 7 }, { text: "Month", value: 30 }]
-                onChosen: value => days = value
+                onEdited: value => days = value
             }
             SearchField { objectName: "search" }
-            GrowingField { objectName: "growing"; title: "Message"; onSubmitted: done += "submitted " }
+            GrowingField { objectName: "growing"; title: "Message"; onAccepted: done += "submitted " }
             SelectableLabel { objectName: "selectable"; text: "K4-77" }
             InputField { objectName: "password"; kind: InputField.Password; title: "Password" }
         })");
     EXPECT_EQ(scene.tabRound(),
               QStringList({"action", "icon", "switch", "segments", "search", "growing", "selectable", "password"}));
-    const auto go = [&](const QString &name) {
-        while (scene.focus() != name)
-            scene.press(Qt::Key_Tab);
-    };
-    go("action");
+    scene.tabTo("action");
     scene.press(Qt::Key_Return);
     scene.press(Qt::Key_Space);
-    go("icon");
+    scene.tabTo("icon");
     scene.press(Qt::Key_Return);
-    go("switch");
+    scene.tabTo("switch");
     scene.press(Qt::Key_Space);
     EXPECT_EQ(scene.value("on"), true);
-    go("segments");
+    scene.tabTo("segments");
     scene.press(Qt::Key_Right);
     EXPECT_EQ(scene.value("days"), 7);
     scene.press(Qt::Key_Left);
     scene.press(Qt::Key_Left);
     EXPECT_EQ(scene.value("days"), 30);
-    go("search");
+    scene.tabTo("search");
     scene.press(Qt::Key_A);
     scene.press(Qt::Key_Escape);
     EXPECT_EQ(scene.item("search")->property("text"), "");
-    go("growing");
+    scene.tabTo("growing");
     scene.press(Qt::Key_A);
     scene.press(Qt::Key_Return, Qt::ShiftModifier);
     scene.press(Qt::Key_B);
     scene.press(Qt::Key_Return);
     EXPECT_EQ(scene.item("growing")->property("text"), "a\nb");
-    go("password");
+    scene.tabTo("password");
     scene.press(Qt::Key_Tab);
     scene.press(Qt::Key_Space);
     EXPECT_EQ(scene.item("password")->property("echoMode").toInt(), 0) << "the eye is out of reach";
@@ -69,7 +65,7 @@ TEST(Controls, ASwitchStaysWithItsModel)
         Item {
             property bool on: false
             property int questions: 0
-            ModelSwitch { objectName: "switch"; value: on; onAsked: questions++ }
+            ModelSwitch { objectName: "switch"; value: on; onEdited: questions++ }
         })");
     scene.click("switch");
     EXPECT_EQ(scene.value("questions"), 1);
@@ -93,7 +89,6 @@ TEST(Controls, AFieldKeepsWhatIsTypedAndWhere)
             }
         })");
     const auto *field = scene.item("field");
-    scene.press(Qt::Key_End);
     scene.press(Qt::Key_Space);
     scene.press(Qt::Key_B);
     EXPECT_EQ(field->property("text"), "one b") << "the blank was lost";
@@ -128,4 +123,58 @@ TEST(Controls, AFieldHasAMenuThatKeepsTheSelection)
     choose(1);
     EXPECT_EQ(field->property("text"), "");
     EXPECT_TRUE(field->hasActiveFocus());
+}
+
+TEST(Controls, ATextBoxTakesLinesAndIsEmptiedByItsModel)
+{
+    Scene scene(R"(
+        Item {
+            property string comment: "Grüß"
+            TextBox { objectName: "box"; focus: true; value: comment; onEdited: value => comment = value.trim() }
+        })");
+    scene.type(" dich");
+    scene.press(Qt::Key_Return);
+    scene.type("Привет");
+    EXPECT_EQ(scene.value("comment").toString(), "Grüß dich\nПривет");
+    scene.set("comment", QString());
+    EXPECT_EQ(scene.item("box")->property("text"), "");
+}
+
+TEST(Controls, CardsArePressedAndCodesCopied)
+{
+    Scene scene(R"(
+        Column {
+            property int presses
+            PressableCard { text: "Sites"; onClicked: presses++; Label { text: "142 blocked" } }
+            CopyButton { value: "K4-77" }
+        })");
+    scene.click("142 blocked");
+    scene.press(Qt::Key_Return);
+    EXPECT_EQ(scene.value("presses"), 2);
+    scene.click("Copy");
+    EXPECT_EQ(scene.world().desktop.copied, "K4-77");
+    EXPECT_TRUE(scene.sees("Copied"));
+}
+
+TEST(Controls, ReturnOpensTheLinkThatTabHasReached)
+{
+    Scene scene(R"qml(
+        Column {
+            LinkText { objectName: "legal"; source: "[Terms](https://a.example) and [privacy](https://b.example/?c&d)" }
+            ChatBubble {
+                objectName: "bubble"
+                pieces: [{ text: "<img src='/etc/passwd'> &amp; " }, { text: "help", url: "https://c.example" }]
+            }
+        })qml");
+    for (int stop = 0; stop < 4; ++stop) {
+        scene.press(Qt::Key_Tab);
+        scene.press(Qt::Key_Return);
+    }
+    EXPECT_EQ(scene.world().desktop.opened,
+              QStringList({"https://a.example", "https://b.example/?c&d", "https://c.example"}));
+    scene.press(Qt::Key_A, Qt::ControlModifier);
+    EXPECT_EQ(scene.view().activeFocusItem()->property("selectedText").toString(),
+              "<img src='/etc/passwd'> &amp; help");
+    scene.click(QPoint(10, 8));
+    EXPECT_EQ(scene.world().desktop.opened.value(3), "https://a.example");
 }

@@ -1,7 +1,8 @@
-#include "TAVIUIKit/tests/Scene.h"
+#include "TAVIUIKit/testing/Scene.h"
 
 #include "Platform/testing/TestServer.h"
 #include "Platform/trust/TrustRoots.h"
+#include "TAVIUIKit/display/ChartBar.h"
 #include "TAVIUIKit/display/QrImage.h"
 #include "TAVIUIKit/display/RemoteImage.h"
 #include "TAVIUIKit/surfaces/MeteorEngine.h"
@@ -119,4 +120,22 @@ TEST(Display, MotionStopsWhereNobodyWantsIt)
     EXPECT_EQ(scene.value("moves"), true);
     scene.view().rootObject()->setVisible(false);
     EXPECT_EQ(scene.value("moves"), false);
+}
+
+TEST(Display, ABarOfAChartIsChosenByClickOrKeys)
+{
+    Scene scene("BarChart { onEdited: chosen => value = chosen }", {300, 160});
+    scene.set("bars",
+              QVariant::fromValue(QList<ChartBar>{{0.5, "2 GB", "1 Mar"}, {0, "0 B", "2 Mar"}, {1, "4 GB", "3 Mar"}}));
+    scene.click(QPoint(50, 100));
+    EXPECT_TRUE(scene.sees("2 GB") && scene.sees("1 Mar"));
+    scene.press(Qt::Key_Right);
+    EXPECT_TRUE(scene.sees("0 B"));
+    scene.click(QPoint(150, 100));
+    EXPECT_EQ(scene.value("value"), -1);
+    scene.press(Qt::Key_Left);
+    scene.press(Qt::Key_Right);
+    EXPECT_EQ(scene.value("value"), 2);
+    scene.press(Qt::Key_Escape);
+    EXPECT_EQ(scene.texts(), QStringList());
 }

@@ -1,7 +1,9 @@
 #include "TAVIUIKit/forms/RowList.h"
-#include "TAVIUIKit/tests/Scene.h"
+#include "TAVIUIKit/testing/Scene.h"
 
 #include <gtest/gtest.h>
+
+#include <QTest>
 
 TEST(Forms, EveryRowIsOperatedByKeyboard)
 {
@@ -9,18 +11,18 @@ TEST(Forms, EveryRowIsOperatedByKeyboard)
         GroupedForm {
             property string done
             FormSection {
-                FormRow { objectName: "information"; text: "Protocol"; value: "TrustZuriru" }
-                SwitchRow { objectName: "switch"; text: "Start at login"; onAsked: value => done += "switch " + value }
+                FormRow { objectName: "information"; text: "Protocol"; valueText: "TrustZuriru" }
+                SwitchRow { objectName: "switch"; text: "Start at login"; onEdited: value => done += "switch " + value }
                 ActionRow { objectName: "action"; text: "Language"; onClicked: done += "action" }
                 ActionRow { objectName: "busy"; text: "Update"; busy: true }
             }
             FormSection {
                 EditableRow {
                     id: name
-                    objectName: "name"; text: "Name"; value: "Someone"
-                    onEditAsked: { edited = value; editing = true }
-                    onTyped: text => edited = text
-                    onSaved: { done += edited; editing = false }
+                    objectName: "name"; text: "Name"; valueText: "Someone"
+                    onEditAsked: { value = valueText; editing = true }
+                    onEdited: text => value = text
+                    onSaved: { done += value; editing = false }
                     onCancelled: editing = false
                 }
             }
@@ -44,7 +46,6 @@ TEST(Forms, EveryRowIsOperatedByKeyboard)
 
     scene.press(Qt::Key_Tab);
     scene.press(Qt::Key_Return);
-    scene.press(Qt::Key_End);
     scene.press(Qt::Key_Backspace);
     scene.press(Qt::Key_Tab);
     scene.press(Qt::Key_Return);
@@ -113,4 +114,51 @@ TEST(Forms, RowsComeGoAndMoveWithoutBeingMadeAnew)
     show({"d", "c", "e", "A"});
     EXPECT_TRUE(stand({"d", "c", "e", "a"}));
     EXPECT_EQ(scene.value("made"), 5);
+}
+
+TEST(Forms, TheWheelScrollsAndTheMouseMarks)
+{
+    Scene scene(R"(
+        ScrollArea {
+            objectName: "area"
+            SelectableLabel { objectName: "text"; text: "line\n".repeat(200) }
+        })");
+    QTest::mousePress(&scene.view(), Qt::LeftButton, {}, {25, 300});
+    for (int y = 290; y > 200; y -= 10)
+        QTest::mouseMove(&scene.view(), {25, y});
+    QTest::mouseRelease(&scene.view(), Qt::LeftButton, {}, {25, 200});
+    EXPECT_EQ(scene.value("contentY"), 0);
+    EXPECT_NE(scene.item("text")->property("selectedText"), "");
+    scene.scroll("area", 2);
+    EXPECT_GT(scene.value("contentY").toInt(), 100);
+}
+
+TEST(Forms, ALazyListBuildsWhatIsInSightAndIsWalkedInOrder)
+{
+    QList<RowList::Row> rows;
+    for (int i = 0; i < 2000; ++i)
+        rows << RowList::Row{QString::number(i), QString("site %1").arg(i), i < 3 ? "Today" : "Earlier"};
+    RowList list;
+    list.set(rows);
+    Scene scene(R"(
+        LazyList {
+            focus: true
+            delegate: LazyRow { id: row; required property string modelData; ActionRow { text: row.modelData } }
+        })",
+                {420, 300});
+    scene.set("model", QVariant::fromValue(&list));
+    ASSERT_TRUE(scene.waitFor("site 3"));
+    EXPECT_EQ(scene.texts().first(6), QStringList({"Today", "site 0", "site 1", "site 2", "Earlier", "site 3"}));
+
+    list.set(rows.sliced(1, 1) + rows.sliced(4));
+    EXPECT_TRUE(
+        waitUntil([&] { return scene.texts().mid(0, 4) == QStringList{"Today", "site 1", "Earlier", "site 4"}; }));
+
+    scene.press(Qt::Key_End);
+    scene.click("site 1999");
+    for (int i = 1998; i > 1970; --i) {
+        scene.press(Qt::Key_Up);
+        ASSERT_EQ(scene.focus(), QString("site %1").arg(i));
+    }
+    EXPECT_LT(scene.texts().size(), 40);
 }

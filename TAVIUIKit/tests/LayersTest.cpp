@@ -1,4 +1,4 @@
-#include "TAVIUIKit/tests/Scene.h"
+#include "TAVIUIKit/testing/Scene.h"
 
 #include <gtest/gtest.h>
 
@@ -177,4 +177,32 @@ TEST(Layers, WaitingLeavesNothingToReachAndNoWayOut)
     EXPECT_EQ(scene.value("waits"), true);
     scene.set("waits", false);
     EXPECT_EQ(scene.focus(), "below");
+}
+
+TEST(Layers, ASheetTakesTheKeysAtOnceAndGivesThemBackWithTheirRing)
+{
+    Scene scene(R"(
+        Item {
+            property bool open: false
+            ActionButton { text: "Open"; onClicked: open = true }
+            Sheet {
+                value: open; title: "Languages"; minimumWidth: 300
+                onDismissed: open = false
+                GroupedForm {
+                    objectName: "form"
+                    FormSection { Repeater { model: 30; ActionRow { required property int index; objectName: index } } }
+                }
+            }
+        })");
+    scene.tabTo("Open");
+    scene.press(Qt::Key_Return);
+    ASSERT_TRUE(waitUntil([&] { return scene.item("form")->property("contentHeight").toInt() > 1000; }));
+    scene.press(Qt::Key_PageDown);
+    EXPECT_GT(scene.item("form")->property("contentY").toInt(), 400);
+    scene.press(Qt::Key_Home);
+    scene.press(Qt::Key_Down);
+    EXPECT_EQ(scene.focus(), "0");
+    scene.press(Qt::Key_Escape);
+    ASSERT_TRUE(waitUntil([&] { return !scene.sees("form"); }));
+    EXPECT_EQ(scene.item("Open")->property("visualFocus"), true);
 }

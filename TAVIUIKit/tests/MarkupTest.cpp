@@ -53,3 +53,13 @@ TEST(MarkupTest, TextsAreLabels)
             EXPECT_FALSE(bare.match(content).hasMatch()) << qPrintable(file) << " has a Text: use Label";
     });
 }
+
+TEST(MarkupTest, NothingIsCalledModel)
+{
+    // Inside every delegate that name means the row.
+    eachSource([](const QString &file, const QString &content) {
+        static const QRegularExpression named(R"(\bid: model\b)");
+        if (file.endsWith(".qml"))
+            EXPECT_FALSE(named.match(content).hasMatch()) << qPrintable(file) << ": call it viewModel";
+    });
+}

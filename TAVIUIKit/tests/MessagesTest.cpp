@@ -1,5 +1,5 @@
 #include "TAVIUIKit/messages/MacFeedbackCenter.h"
-#include "TAVIUIKit/tests/Scene.h"
+#include "TAVIUIKit/testing/Scene.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "TAVIUIKit/tests/Scene.h"
+#include "TAVIUIKit/testing/Scene.h"
 
 #include <gtest/gtest.h>
 
@@ -57,6 +57,7 @@ TEST(Navigation, APageLeftBehindIsNotReached)
     scene.press(Qt::Key_Return);
     EXPECT_EQ(scene.value("depth"), 1);
     EXPECT_TRUE(waitUntil([&] { return !scene.value("busy").toBool(); }));
+    EXPECT_EQ(scene.focus(), "behind");
     EXPECT_EQ(scene.tabRound(), QStringList("behind"));
 }
 
@@ -68,9 +69,9 @@ TEST(Navigation, ArrowKeysMoveThroughTabsAndPages)
             property alias page: pager.index
             TabBar {
                 objectName: "tabs"; width: 400
-                tabs: ["a", "b", "c"].map(id => ({ id, title: id, symbol: "gear" }))
-                current: tab
-                onChosen: id => tab = id
+                options: ["a", "b", "c"].map(value => ({ value, text: value, symbol: "gear" }))
+                value: tab
+                onEdited: value => tab = value
             }
             Pager {
                 id: pager; objectName: "pager"; width: 400; model: 3

@@ -1,4 +1,4 @@
-#include "TAVIUIKit/tests/Scene.h"
+#include "TAVIUIKit/testing/Scene.h"
 
 #include "Platform/defaults/Defaults.h"
 #include "TAVIUIKit/theme/Appearance.h"
@@ -35,4 +35,27 @@ TEST(ThemeTest, AChoiceCountsEverywhereAtOnceButWhereALookIsFixed)
     EXPECT_EQ(scene.value("text").value<QColor>(), QColor("#15171c"));
     EXPECT_EQ(scene.value("kept").value<QColor>(), QColor("white"));
     applyAppAppearance(true);
+}
+
+TEST(ThemeTest, TheTextOfEveryButtonCanBeReadInBothLooks)
+{
+    Scene scene(R"(
+        ActionButton {
+            property int hue
+            property color below: Qt.tint(Theme.appBackgroundBottom, fill)
+            tint: [Theme.accentFill, Theme.successAccent, Theme.warningAccent, Theme.errorAccent, Theme.secondaryText][hue]
+        })");
+    for (const bool dark : {false, true}) {
+        applyAppAppearance(dark);
+        for (int kind = 0; kind < 4; ++kind) {
+            for (int hue = 0; hue < 5; ++hue) {
+                scene.set("kind", kind);
+                scene.set("hue", hue);
+                EXPECT_GE(Theme::contrast(scene.value("ink").value<QColor>(), scene.value("below").value<QColor>()),
+                          4.5)
+                    << "dark " << dark << ", kind " << kind << ", hue " << hue;
+            }
+        }
+    }
+    EXPECT_NEAR(Theme::contrast("#767676", "white"), 4.54, 0.01);
 }

@@ -17,7 +17,7 @@ Text {
 
     textFormat: Text.PlainText
     color: Theme.primaryText
-    font.family: monospaced ? "JetBrains Mono" : Qt.application.font.family
+    font.family: monospaced ? "JetBrains Mono" : Application.font.family
     font.pixelSize: [26, 22, 17, 15, 13, 13, 12, 12, 11, 11, 10][style]
     font.weight: style === Label.Headline ? Font.DemiBold : style === Label.Caption2 ? Font.Medium : Font.Normal
     horizontalAlignment: Text.AlignLeft

@@ -1,30 +1,72 @@
 import QtQuick
 import TAVIUIKit
 
-/// A text of our own with links in it, written [so](https://example.com). Return opens the first.
-Text {
+/// A text with links in it: one of our own as `source`, written [so](https://example.com), or any as `pieces`. Nothing
+/// in either is read as markup. Tab goes from link to link, and Return opens the one that it has reached.
+TextEdit {
     id: view
 
     property string source
-    readonly property var link: /\[([^\]]+)\]\((\S+?)\)/g
+    /// Records of a `text` and, for a link, a `url`.
+    property var pieces: source.split(/(\[[^\]]+\]\(\S+?\))/).map(piece => {
+        const link = /^\[([^\]]+)\]\((\S+)\)$/.exec(piece)
+        return link ? { text: link[1], url: link[2] } : { text: piece }
+    })
+    property color linkColor: Theme.readable(Theme.linkBlue, Theme.ground)
 
-    text: source.replace(/&/g, "&amp;").replace(/</g, "&lt;").replace(link, '<a href="$2">$1</a>')
-    textFormat: Text.StyledText
-    wrapMode: Text.Wrap
+    readonly property var links: Array.from(pieces).map(piece => String(piece.url ?? "")).filter(url => url)
+    /// The link that has the keyboard. A text that can be marked has it as a whole first: -1.
+    property int reached: first
+    readonly property int first: selectByMouse ? -1 : 0
+
+    function escaped(text) {
+        return text.replace(/&/g, "&amp;").replace(/</g, "&lt;")
+    }
+    function step(event, by) {
+        event.accepted = reached + by >= first && reached + by < links.length
+        if (event.accepted)
+            reached += by
+    }
+    function open(link) {
+        DesktopServices.open(links[link] ?? "")
+    }
+
+    text: {
+        let link = -1
+        const written = Array.from(pieces).map(piece => {
+            if (!String(piece.url ?? ""))
+                return escaped(piece.text)
+            const marked = ++link === reached && activeFocus ? `background-color: ${Qt.alpha(linkColor, 0.25)}` : ""
+            return `<a href="${link}" style="color: ${linkColor}; ${marked}">${escaped(piece.text)}</a>`
+        })
+        return `<span style="white-space: pre-wrap">${written.join("").replace(/\n/g, "<br>")}</span>`
+    }
+    textFormat: TextEdit.RichText
+    readOnly: true
+    selectByMouse: false
+    wrapMode: TextEdit.Wrap
     color: Theme.secondaryText
-    linkColor: Theme.linkBlue
     font.pixelSize: 13
-    activeFocusOnTab: true
-    Accessible.role: Accessible.Link
-    Accessible.name: source.replace(link, "$1")
-    Keys.onReturnPressed: linkActivated(link.exec(source)?.[2] ?? "")
-    onLinkActivated: address => Links.open(address)
+    activeFocusOnPress: selectByMouse
+    activeFocusOnTab: selectByMouse || links.length > 0
+    Accessible.role: links.length ? Accessible.Link : Accessible.StaticText
+    Accessible.name: Array.from(pieces).map(piece => piece.text).join("")
+    Keys.onTabPressed: event => step(event, 1)
+    Keys.onBacktabPressed: event => step(event, -1)
+    Keys.onReturnPressed: open(reached)
+    Keys.onEnterPressed: open(reached)
+    onLinkActivated: link => open(Number(link))
+    onActiveFocusChanged: reached = first
 
+    EditMenu {
+        visible: view.selectByMouse
+        cursorShape: undefined
+    }
     HoverHandler {
-        cursorShape: view.hoveredLink ? Qt.PointingHandCursor : Qt.ArrowCursor
+        cursorShape: view.hoveredLink ? Qt.PointingHandCursor : view.selectByMouse ? Qt.IBeamCursor : Qt.ArrowCursor
     }
     FocusRing {
         control: view
-        visible: view.activeFocus
+        visible: view.activeFocus && !view.selectByMouse
     }
 }

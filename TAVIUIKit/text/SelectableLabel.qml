@@ -14,7 +14,7 @@ TextEdit {
     color: Theme.primaryText
     selectionColor: Theme.accentFill
     selectedTextColor: "white"
-    font.family: monospaced ? "JetBrains Mono" : Qt.application.font.family
+    font.family: monospaced ? "JetBrains Mono" : Application.font.family
     font.pixelSize: 13
 
     EditMenu {}

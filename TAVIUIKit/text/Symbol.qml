@@ -24,7 +24,8 @@ Item {
     Image {
         // Not by the picture's own size, which depends on the screen.
         anchors.fill: parent
-        sourceSize: Qt.size(width * Screen.devicePixelRatio, width * Screen.devicePixelRatio)
+        sourceSize.width: width * Screen.devicePixelRatio
+        sourceSize.height: width * Screen.devicePixelRatio
         source: symbol.name ? `image://symbol/${symbol.name}?${symbol.hex(symbol.color)}`
             + (symbol.plate && symbol.name.endsWith(".fill") ? "&" + symbol.hex(symbol.plate) : "") : ""
         mirror: LayoutMirroring.enabled && /\b(left|right|forward)\b/.test(symbol.name)

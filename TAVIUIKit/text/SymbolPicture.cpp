@@ -7,10 +7,27 @@
 
 namespace {
 
-void paint(QPainter &painter, QByteArray drawing, const QColor &color)
+void paint(QImage &picture, QByteArray drawing, const QColor &color)
 {
-    painter.setOpacity(color.alphaF());
+    // Opaque first, since a shape and its stroke overlap.
+    QImage layer(picture.size(), picture.format());
+    layer.fill(Qt::transparent);
+    QPainter painter(&layer);
     QSvgRenderer(drawing.replace("currentColor", color.name().toLatin1())).render(&painter);
+    painter.end();
+    painter.begin(&picture);
+    painter.setOpacity(color.alphaF());
+    painter.drawImage(0, 0, layer);
+}
+
+/// The lines of the icon set are thinner than the letters beside them.
+QByteArray thickened(QByteArray drawing)
+{
+    if (drawing.contains(R"(class="bi )") && !drawing.contains("-fill"))
+        drawing.replace(
+            R"(viewBox="0 0 16 16")",
+            R"(viewBox="-.25 -.25 16.5 16.5" stroke="currentColor" stroke-width=".5" stroke-linejoin="round")");
+    return drawing;
 }
 
 /// What is cut out of a filled shape: all of its path but the outline, which comes first.
@@ -29,12 +46,11 @@ QImage SymbolPicture::draw(const QString &name, int size, const QColor &color, c
         return {};
     QImage picture(size, size, QImage::Format_ARGB32_Premultiplied);
     picture.fill(Qt::transparent);
-    QPainter painter(&picture);
     if (plate.isValid()) {
-        paint(painter, *drawing, plate);
-        paint(painter, innerMark(*drawing), color);
+        paint(picture, *drawing, plate);
+        paint(picture, innerMark(*drawing), color);
     } else {
-        paint(painter, *drawing, color);
+        paint(picture, thickened(*drawing), color);
     }
     return picture;
 }

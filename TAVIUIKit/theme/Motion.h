@@ -2,7 +2,7 @@
 
 #include "Platform/values/Observation.h"
 
-#include <QtQml>
+#include <QtQml/qqml.h>
 
 class QQuickItem;
 class QWindow;
@@ -14,6 +14,8 @@ class QWindow;
 /// What would mislead if it stood still, such as a spinner, goes by `Motion.onScreen` alone.
 class Motion : public QObject {
     Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("attached only")
     QML_ATTACHED(Motion)
     Q_PROPERTY(bool allowed READ isAllowed NOTIFY changed)
     Q_PROPERTY(bool onScreen READ isOnScreen NOTIFY changed)

@@ -5,5 +5,5 @@ Segments {
     title: localized("settings_theme")
     options: [{ text: localized("theme_light"), value: "light" }, { text: localized("theme_dark"), value: "dark" }]
     value: Theme.choice
-    onChosen: value => Theme.choice = value
+    onEdited: value => Theme.choice = value
 }

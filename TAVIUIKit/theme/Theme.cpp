@@ -29,6 +29,20 @@ Theme *themeOf(const QObject *object)
     return qobject_cast<Theme *>(qmlAttachedPropertiesObject<Theme>(object, false));
 }
 
+double luminance(const QColor &color)
+{
+    const auto linear = [](double part) {
+        return part <= 0.04045 ? part / 12.92 : std::pow((part + 0.055) / 1.055, 2.4);
+    };
+    return 0.2126 * linear(color.redF()) + 0.7152 * linear(color.greenF()) + 0.0722 * linear(color.blueF());
+}
+
+QColor blend(const QColor &from, const QColor &to, float part)
+{
+    return QColor::fromRgbF(std::lerp(from.redF(), to.redF(), part), std::lerp(from.greenF(), to.greenF(), part),
+                            std::lerp(from.blueF(), to.blueF(), part));
+}
+
 } // namespace
 
 Theme *Theme::qmlAttachedProperties(QObject *object)
@@ -64,6 +78,22 @@ QColor Theme::inkOn(const QColor &fill)
     // As bright as it looks: of the strong colours green most, blue least.
     const float luma = 0.2126f * fill.redF() + 0.7152f * fill.greenF() + 0.0722f * fill.blueF();
     return luma > 0.55f ? 0xff0d1512 : 0xffffffff;
+}
+
+double Theme::contrast(const QColor &one, const QColor &other)
+{
+    const double ratio = (luminance(one) + 0.05) / (luminance(other) + 0.05);
+    return std::max(ratio, 1 / ratio);
+}
+
+QColor Theme::readable(const QColor &color, const QColor &other)
+{
+    const QColor farthest = contrast(other, Qt::black) > contrast(other, Qt::white) ? Qt::black : Qt::white;
+    QColor found = blend(other, color, color.alphaF());
+    // Black or white always have enough.
+    while (contrast(found, other) < 4.5)
+        found = blend(found, farthest, 0.03f);
+    return found;
 }
 
 Theme::Theme(QObject *object) : QObject(object), dark_(isApplicationDark())

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <QColor>
-#include <QtQml>
+#include <QtQml/qqml.h>
 
 class QQuickItem;
 
@@ -13,6 +13,8 @@ class QQuickItem;
 /// fixes the look of all that lies in it.
 class Theme : public QObject {
     Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("attached only")
     QML_ATTACHED(Theme)
     Q_PROPERTY(bool dark READ isDark WRITE fix RESET follow NOTIFY changed)
     /// The look that the person chose, "light" or "dark".
@@ -36,6 +38,17 @@ class Theme : public QObject {
     Q_PROPERTY(QColor overlayCardBackground READ overlayCardBackground NOTIFY changed)
     Q_PROPERTY(QColor inputBackground READ inputBackground NOTIFY changed)
     Q_PROPERTY(QColor inputBorder READ inputBorder NOTIFY changed)
+    Q_PROPERTY(QColor outline READ outline NOTIFY changed)
+    Q_PROPERTY(QColor fieldOutline READ fieldOutline NOTIFY changed)
+    Q_PROPERTY(QColor fieldFill READ fieldFill NOTIFY changed)
+    Q_PROPERTY(QColor groupFill READ groupFill NOTIFY changed)
+    Q_PROPERTY(QColor trackFill READ trackFill NOTIFY changed)
+    Q_PROPERTY(QColor chosenFill READ chosenFill NOTIFY changed)
+    Q_PROPERTY(QColor hoverFill READ hoverFill NOTIFY changed)
+    Q_PROPERTY(QColor pressedFill READ pressedFill NOTIFY changed)
+    Q_PROPERTY(QColor bubbleFill READ bubbleFill NOTIFY changed)
+    Q_PROPERTY(QColor errorText READ errorText NOTIFY changed)
+    Q_PROPERTY(QColor ground READ ground NOTIFY changed)
 
 public:
     static Theme *qmlAttachedProperties(QObject *object);
@@ -52,6 +65,10 @@ public:
     bool isDark() const { return dark_; }
     /// The colour of text that is readable on this one.
     Q_INVOKABLE static QColor inkOn(const QColor &fill);
+    /// The nearest colour that has a contrast of 4.5 to `other`: `Theme.readable(tint, Theme.ground)` for a text.
+    Q_INVOKABLE static QColor readable(const QColor &color, const QColor &other);
+    /// From 1 to 21, as the guidelines for accessibility count it.
+    static double contrast(const QColor &one, const QColor &other);
     void fix(bool dark);
     void follow();
 
@@ -68,13 +85,31 @@ public:
     QColor accentFill() const { return pick(0xff0a84ff, 0xff0a5fc8); }
     QColor linkBlue() const { return pick(0xff0a84ff, 0xff0a5fc8); }
     QColor accentCyan() const { return pick(0xff5ac8f5, 0xff0a7fb0); }
-    QColor positiveText() const { return pick(0xff32d74b, 0xff1f8a3c); }
+    QColor positiveText() const { return pick(0xff32d74b, 0xff156529); }
     QColor successAccent() const { return pick(0xff30d158, 0xff1f8a3c); }
     QColor warningAccent() const { return pick(0xffff9f0a, 0xff9a4a06); }
     QColor errorAccent() const { return pick(0xffff453a, 0xffd93636); }
     QColor overlayCardBackground() const { return pick(0x991c1c1e, 0xffeceef2); }
     QColor inputBackground() const { return pick(0xff3d3d3d, 0xffeceef2); }
     QColor inputBorder() const { return pick(0x52ffffff, 0xff767f90); }
+
+    /// The edge of a surface, and the line between rows.
+    QColor outline() const { return pick(0x1fffffff, 0x1f282e3c); }
+    QColor fieldOutline() const { return pick(0x33ffffff, 0x47282e3c); }
+    QColor fieldFill() const { return pick(0x14ffffff, 0xb3ffffff); }
+    /// Below the rows of a form.
+    QColor groupFill() const { return pick(0x0dffffff, 0x99ffffff); }
+    /// Below a bar, a choice or a round button; and what marks the chosen one.
+    QColor trackFill() const { return pick(0x1affffff, 0x1a282e3c); }
+    QColor chosenFill() const { return pick(0xff5c5f6b, 0xffffffff); }
+    /// Laid over what the pointer rests on, and what it presses.
+    QColor hoverFill() const { return pick(0x12ffffff, 0x0f15171c); }
+    QColor pressedFill() const { return pick(0x24ffffff, 0x2415171c); }
+    QColor bubbleFill() const { return pick(0xff333333, 0xfff4f5f8); }
+    /// `errorAccent` where it has to be read.
+    QColor errorText() const { return pick(0xffff6961, 0xffab1d1d); }
+    /// Of all grounds the one on which a text is hardest to read.
+    QColor ground() const { return pick(0xff2e2e35, 0xffcdd2db); }
 
 Q_SIGNALS:
     void changed();

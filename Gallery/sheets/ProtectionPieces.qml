@@ -14,7 +14,7 @@ Ground {
         Layout.margins: -20
         implicitHeight: 96
         route: ProtectionRoute.Sites
-        buttons: IconButton { text: "Clear"; symbol: "trash"; color: ProtectionPalette.red; fill: ProtectionPalette.subtleFill }
+        buttons: HeaderButton { text: "Clear"; symbol: "trash"; destructive: true }
     }
     RowLayout {
         spacing: 14
@@ -38,7 +38,7 @@ Ground {
         }
         Item { Layout.fillWidth: true }
         ProtectionSettingsButton {}
-        ProtectionSegments { Layout.preferredWidth: 240; week: true }
+        ProtectionSegments { Layout.preferredWidth: 240; value: true }
     }
     ProtectionSectionTitle { text: "Categories"; trailing: "Today"; Layout.fillWidth: true }
     GridLayout {

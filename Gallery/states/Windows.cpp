@@ -1,0 +1,34 @@
+#include "Gallery/Look.h"
+#include "Platform/texts/Texts.h"
+#include "TAVIONE/shell/Questions.h"
+
+#include <QGuiApplication>
+
+TEST(Windows, Panel)
+{
+    const TestWorld world;
+    look(MacWindowManager::shared().panel());
+}
+
+TEST(Windows, EachKind)
+{
+    const TestWorld world;
+    const auto kinds = QMetaEnum::fromType<MacWindowManager::Kind>();
+    for (int i = 0; i < kinds.keyCount(); ++i) {
+        const auto kind = MacWindowManager::Kind(kinds.value(i));
+        // One without a page and a title has nothing to show.
+        if (auto &window = MacWindowManager::shared().show(kind); !window.title().isEmpty())
+            look(window, kinds.key(i));
+        MacWindowManager::shared().close(kind);
+    }
+}
+
+TEST(Windows, Question)
+{
+    const TestWorld world;
+    start(Questions::shared().ask({.title = localized("vpn_active_title"),
+                                   .text = localized("vpn_quit_message"),
+                                   .answers = {localized("disconnect_quit"), localized("cancel")}}));
+    ASSERT_TRUE(waitUntil(QGuiApplication::modalWindow));
+    look(static_cast<QQuickWindow &>(*QGuiApplication::modalWindow()));
+}

@@ -1,0 +1,106 @@
+import QtQuick
+import QtQuick.Templates as T
+import TAVIUIKit
+
+/// Several lines to type in, with `value` and `edited` as in InputField. It grows with the text from `minimumLines` to
+/// `lines`, then scrolls.
+FocusScope {
+    id: field
+
+    property string value
+    /// What assistive technology calls the field; shown too while it is empty.
+    property string title
+    property int minimumLines: 4
+    property int lines: 8
+    /// Whether Return says `accepted`; with Shift it still begins a line.
+    property bool returnAccepts: false
+    property real radius: 9
+    property color color: Theme.fieldFill
+    property color borderColor: Theme.fieldOutline
+    readonly property alias text: area.text
+    property bool passing: false
+
+    signal edited(string value)
+    signal accepted()
+
+    /// Keeps a change from coming back to the side that made it.
+    function pass(change) {
+        if (passing)
+            return
+        passing = true
+        change()
+        passing = false
+    }
+
+    implicitWidth: 240
+    implicitHeight: area.topPadding + area.bottomPadding
+        + Math.max(metrics.lineSpacing * minimumLines, Math.min(area.contentHeight, metrics.lineSpacing * lines))
+    opacity: enabled ? 1 : 0.5
+    onValueChanged: if (value !== area.text) pass(() => {
+        area.text = value
+        area.cursorPosition = area.length
+    })
+
+    FontMetrics {
+        id: metrics
+        font: area.font
+    }
+    Rectangle {
+        anchors.fill: parent
+        radius: field.radius
+        color: field.color
+        border.width: area.activeFocus ? 2 : 1
+        border.color: area.activeFocus ? Theme.accentFill : field.borderColor
+    }
+    Flickable {
+        id: view
+        anchors.fill: parent
+        clip: true
+        interactive: false
+        T.ScrollBar.vertical: ScrollBar {}
+        T.TextArea.flickable: T.TextArea {
+            id: area
+
+            function acceptOrBreak(event) {
+                event.accepted = field.returnAccepts && !(event.modifiers & Qt.ShiftModifier)
+                if (event.accepted)
+                    field.accepted()
+            }
+
+            implicitHeight: contentHeight + topPadding + bottomPadding
+            leftPadding: 12
+            rightPadding: 12
+            topPadding: 9
+            bottomPadding: 9
+            focus: true
+            textFormat: TextEdit.PlainText
+            wrapMode: TextEdit.Wrap
+            horizontalAlignment: TextEdit.AlignLeft
+            color: Theme.primaryText
+            selectionColor: Theme.accentFill
+            selectedTextColor: "white"
+            selectByMouse: true
+            font.family: Application.font.family
+            font.pixelSize: 14
+            Accessible.name: field.title
+            Keys.onTabPressed: nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
+            Keys.onBacktabPressed: nextItemInFocusChain(false).forceActiveFocus(Qt.BacktabFocusReason)
+            Keys.onReturnPressed: event => acceptOrBreak(event)
+            Keys.onEnterPressed: event => acceptOrBreak(event)
+            onTextChanged: field.pass(() => field.edited(text))
+            Component.onCompleted: cursorPosition = length
+
+            EditMenu {}
+        }
+        Scroller { view: view }
+    }
+    Label {
+        anchors { left: parent.left; right: parent.right; top: parent.top; margins: 12; topMargin: 9 }
+        visible: !area.text && !area.preeditText
+        text: field.title
+        font.pixelSize: 14
+        lines: field.minimumLines
+        color: Theme.tertiaryText
+        Accessible.ignored: true
+    }
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QQuickItem>
+
+/// Where the keyboard was, and how it had come there: only then its ring shows again.
+struct FocusMark {
+    Q_GADGET
+    QML_VALUE_TYPE(focusMark)
+
+public:
+    QPointer<QQuickItem> item;
+    QVariant reason;
+};
+
+/// What components need for the keyboard, and markup alone can't do.
+class Keyboard : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_SINGLETON
+
+public:
+    /// Offers a key that nobody took to the ScrollAreas and LazyLists shown in a window or layer; true when one took
+    /// it.
+    Q_INVOKABLE static bool scroll(QQuickItem *within, int key);
+    /// Lets Tab go through the children from the top down.
+    Q_INVOKABLE static void orderByPlace(QQuickItem *parent);
+    /// Of the window that the item stands in.
+    Q_INVOKABLE static FocusMark mark(QQuickItem *item);
+    Q_INVOKABLE static void restore(const QVariant &mark);
+    Q_INVOKABLE static bool isWithin(QQuickItem *item, QQuickItem *around) { return around->isAncestorOf(item); }
+};

@@ -1,0 +1,173 @@
+#include "TAVIUIKit/testing/Hands.h"
+
+#include "Platform/testing/TestWorld.h"
+
+#include <gtest/gtest.h>
+
+#include <QTest>
+
+namespace {
+
+/// The item and all in it, in the order in which they are drawn.
+void collect(QQuickItem *item, QList<QQuickItem *> &items)
+{
+    items << item;
+    auto children = item->childItems();
+    std::ranges::stable_sort(children, {}, &QQuickItem::z);
+    for (auto *child : std::as_const(children))
+        collect(child, items);
+}
+
+QList<QQuickItem *> itemsOf(const QQuickWindow &window)
+{
+    QList<QQuickItem *> items;
+    collect(window.contentItem(), items);
+    return items;
+}
+
+QPoint middleOf(const QQuickItem &item)
+{
+    return item.mapToScene({item.width() / 2, item.height() / 2}).toPoint();
+}
+
+void bringIntoView(QQuickItem *item)
+{
+    for (auto *around = item->parentItem(); around; around = around->parentItem())
+        if (around->metaObject()->indexOfMethod("reveal(QVariant)") >= 0)
+            QMetaObject::invokeMethod(around, "reveal", Q_ARG(QVariant, QVariant::fromValue(item)));
+}
+
+} // namespace
+
+void Hands::turnTo(QQuickWindow &window)
+{
+    window_ = &window;
+    window.setVisible(true);
+    window.requestActivate();
+    waitUntil([&] { return window.isActive() && window.isExposed(); });
+}
+
+QQuickWindow &Hands::window() const
+{
+    if (!window_)
+        throw std::runtime_error("the window is gone");
+    return *window_;
+}
+
+QQuickItem *Hands::find(const QString &name) const
+{
+    const auto fit = [&name](const QQuickItem *item) {
+        if (!item->isVisible())
+            return 0;
+        if (item->objectName() == name)
+            return 3;
+        if (item->property("text") != name && item->property("title") != name)
+            return 0;
+        return item->activeFocusOnTab() ? 2 : 1;
+    };
+    auto items = itemsOf(window());
+    std::ranges::reverse(items);
+    auto *best = *std::ranges::max_element(items, {}, fit);
+    return fit(best) ? best : nullptr;
+}
+
+bool Hands::waitFor(const QString &name) const
+{
+    return waitUntil([&] { return sees(name); });
+}
+
+QQuickItem *Hands::item(const QString &name) const
+{
+    if (!waitFor(name))
+        throw std::runtime_error(QString("no \"%1\" among: %2").arg(name, texts().join(" | ")).toStdString());
+    return find(name);
+}
+
+QStringList Hands::texts() const
+{
+    QStringList texts;
+    for (const auto *item : itemsOf(window())) {
+        const bool writes =
+            item->inherits("QQuickText") || item->inherits("QQuickTextEdit") || item->inherits("QQuickTextInput");
+        if (writes && item->isVisible())
+            texts << item->property("text").toString();
+    }
+    texts.removeAll(QString());
+    return texts;
+}
+
+void Hands::click(const QString &name)
+{
+    std::optional<QPoint> before;
+    waitUntil([&] {
+        QTest::qWait(20);
+        // Drawing lays out what has changed.
+        window().grabWindow();
+        bringIntoView(item(name));
+        const QPoint place = middleOf(*item(name));
+        return std::exchange(before, place) == place;
+    });
+    click(*before);
+}
+
+void Hands::click(QPoint place)
+{
+    QTest::mouseClick(&window(), Qt::LeftButton, Qt::NoModifier, place);
+    settle();
+}
+
+void Hands::press(Qt::Key key, Qt::KeyboardModifiers modifiers)
+{
+    QTest::keyClick(&window(), key, modifiers);
+    settle();
+}
+
+void Hands::type(const QString &text)
+{
+    for (const char32_t letter : text.toUcs4()) {
+        const auto key = Qt::Key(QChar::toUpper(letter));
+        QTest::sendKeyEvent(QTest::Click, &window(), key, QString::fromUcs4(&letter, 1), Qt::NoModifier);
+    }
+    settle();
+}
+
+void Hands::type(const QString &name, const QString &text)
+{
+    click(name);
+    type(text);
+}
+
+void Hands::scroll(const QString &name, int notches)
+{
+    const QPoint place = middleOf(*item(name));
+    QWheelEvent wheel(place, window().mapToGlobal(place), {}, {0, -120 * notches}, {}, {}, Qt::NoScrollPhase, false);
+    QCoreApplication::sendEvent(&window(), &wheel);
+    settle();
+}
+
+QString Hands::focus() const
+{
+    const auto *focused = window().activeFocusItem();
+    for (const auto *item = focused; item; item = item->parentItem())
+        if (!item->objectName().isEmpty())
+            return item->objectName();
+    return focused ? focused->property("text").toString() : QString();
+}
+
+QStringList Hands::tabRound()
+{
+    QStringList reached;
+    for (press(Qt::Key_Tab); !reached.contains(focus()) && reached.size() < 100; press(Qt::Key_Tab))
+        reached << focus();
+    return reached;
+}
+
+void Hands::tabTo(const QString &name)
+{
+    for (int presses = 0; presses < 100; ++presses, press(Qt::Key_Tab)) {
+        const auto *wanted = item(name);
+        if (wanted->hasActiveFocus() || wanted->isAncestorOf(window().activeFocusItem()))
+            return;
+    }
+    throw std::runtime_error("Tab doesn't reach " + name.toStdString());
+}
