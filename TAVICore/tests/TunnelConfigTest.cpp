@@ -38,9 +38,12 @@ TEST_F(TunnelConfigTest, HostsAreToldFromTheirPorts)
 
 TEST_F(TunnelConfigTest, ALinkIsReadAsItWasWritten)
 {
-    const ConfigLink link{
-        "ann@home", "p:/?#@%25 ü", "2001:db8::1", 443, {{"addrs", "[2001:db8::1]:443,192.0.2.1:443"}, {"x", "a&b=c+#"}},
-        "🇩🇪 Berlin"};
+    const ConfigLink link{"ann@home",
+                          "\ufeffp:/?#@%25 ü",
+                          "2001:db8::1",
+                          443,
+                          {{"addrs", "[2001:db8::1]:443,192.0.2.1:443"}, {"x", "a&b=c+#"}},
+                          "🇩🇪 Berlin"};
     EXPECT_EQ(ConfigLink::parse(link.text()), link);
     EXPECT_EQ(ConfigLink::parse("tt://u:p@ss%zz@Node.Example/?flag&next=tt://x#A label"),
               (ConfigLink{"u", "p@ss%zz", "Node.Example", {}, {{"flag", ""}, {"next", "tt://x"}}, "A label"}));

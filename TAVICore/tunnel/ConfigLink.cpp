@@ -112,6 +112,8 @@ QString percentDecoded(const QString &text)
     static const QRegularExpression broken("%(?![0-9A-Fa-f]{2})");
     if (!text.contains('%') || text.contains(broken))
         return text;
-    const auto bytes = QByteArray::fromPercentEncoding(text.toUtf8());
-    return bytes.isValidUtf8() ? QString::fromUtf8(QByteArrayView(bytes)) : text;
+    QStringDecoder utf8(QStringDecoder::Utf8,
+                        QStringDecoder::Flag::Stateless | QStringDecoder::Flag::ConvertInitialBom);
+    const QString decoded = utf8(QByteArray::fromPercentEncoding(text.toUtf8()));
+    return utf8.hasError() ? text : decoded;
 }
