@@ -1,5 +1,6 @@
 #include "TAVIONE/restricted/VPNRepairService.h"
 
+#include "Platform/process/Program.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/values/EnumTexts.h"
 #include "TAVICore/account/AccountEpoch.h"
@@ -65,7 +66,7 @@ Task<> VPNRepairService::refreshAuth()
         AnomalyReporter::report("silent_auth_refused_after_signout", {{"path", "vpn_repair"}});
         co_return;
     }
-    const auto name = QSysInfo::machineHostName();
+    const auto name = Program::shared().computerName;
     const AccountEpoch asked;
     try {
         const auto answer = co_await api::authWithDevice(SharedAuthKeychain::getOrCreateDeviceId(),

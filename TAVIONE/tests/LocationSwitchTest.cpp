@@ -1,0 +1,151 @@
+#include "Platform/defaults/Defaults.h"
+#include "Platform/testing/TestVPN.h"
+#include "TAVICore/brand/AppGroup.h"
+#include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/tunnel/DesiredState.h"
+#include "TAVICore/tunnel/TunnelRecords.h"
+#include "TAVIONE/locations/LocationSwitchCoordinator.h"
+#include "TAVIONE/locations/VPNLocationService.h"
+#include "TAVIONE/tests/ConnectionTest.h"
+
+namespace {
+
+using Phase = LocationSwitchCoordinator::Phase;
+constexpr auto inFlightKey = "vpnLocationSwitchInFlightAt";
+
+class LocationSwitch : public ConnectionTest {
+protected:
+    LocationSwitch() { await(locations.loadLocations()); }
+
+    /// As the picker does it.
+    void pick(const QString &group)
+    {
+        locations.recordSelection(group);
+        coordinator.start(group, vpn().status->isActive());
+    }
+    bool passUntilPhase(Phase phase)
+    {
+        return passUntil([&] { return coordinator.phase() == phase; });
+    }
+    /// What the service was told of the switches, in order.
+    QString told() const
+    {
+        QStringList states;
+        for (const auto &event : events("location_switch"))
+            states << *event.state + (event.detail ? ":" + *event.detail : "");
+        return states.join(' ');
+    }
+
+    VPNLocationService &locations = VPNLocationService::shared();
+    LocationSwitchCoordinator &coordinator = LocationSwitchCoordinator::shared();
+};
+
+TEST_F(LocationSwitch, MovesARunningTunnel)
+{
+    ASSERT_TRUE(connect());
+    EXPECT_EQ(locations.connectedLocationLabel()->group, "nl-ams");
+    pick("us-nyc");
+    EXPECT_EQ(locations.displayedLocation()->group, "us-nyc");
+    EXPECT_FALSE(locations.connectedLocationLabel());
+    ASSERT_TRUE(passUntilPhase(Phase::reconnecting));
+    EXPECT_TRUE(AppGroup::defaults().has(inFlightKey));
+
+    ASSERT_TRUE(passUntilPhase(Phase::idle) && passUntilShown(VPNStatus::connected));
+    EXPECT_EQ(AppliedNode::host(), "us-nyc.localhost");
+    EXPECT_EQ(locations.connectedLocationLabel()->name, locations.displayName("us-nyc"));
+    EXPECT_EQ(told(), "requested confirmed");
+    EXPECT_EQ(world.vpn.starts.size(), 2);
+    EXPECT_FALSE(AppGroup::defaults().has(inFlightKey));
+}
+
+TEST_F(LocationSwitch, RaisesNothingForWhoWasNotConnected)
+{
+    pick("us-nyc");
+    ASSERT_TRUE(passUntilPhase(Phase::idle));
+    pass(5s);
+    EXPECT_EQ(locations.displayedLocation()->group, "us-nyc");
+    EXPECT_TRUE(world.vpn.starts.isEmpty());
+}
+
+TEST_F(LocationSwitch, KeepsTheTunnelWhenTheServiceRefusesOrGivesNoConfiguration)
+{
+    VPNEntries::shared().enabled = false;
+    ASSERT_TRUE(connect());
+    for (const Trouble &trouble : {Trouble{.path = "/vpn/location", .status = 403}, //
+                                   Trouble{.path = "/vpn/config", .silent = true}}) {
+        service.troubles = {trouble};
+        pick("us-nyc");
+        ASSERT_TRUE(passUntilPhase(Phase::idle));
+        pass(1s);
+        EXPECT_EQ(locations.explicitSelection(), std::nullopt);
+    }
+    EXPECT_EQ(told(), "refused:unknown requested not_applied:config_unavailable");
+    EXPECT_TRUE(world.vpn.stops.isEmpty());
+    service.troubles = {};
+    await(locations.loadLocations());
+    EXPECT_EQ(locations.assignedLocation()->group, "nl-ams");
+}
+
+TEST_F(LocationSwitch, APickWhileTheTunnelIsDownInheritsTheReconnectAlsoWhenRefused)
+{
+    ASSERT_TRUE(connect());
+    pick("us-nyc");
+    ASSERT_TRUE(passUntilPhase(Phase::reconnecting));
+    pick("de-fra");
+    drain();
+    EXPECT_TRUE(AppGroup::defaults().has(inFlightKey));
+    ASSERT_TRUE(passUntilPhase(Phase::idle) && passUntilShown(VPNStatus::connected));
+    EXPECT_EQ(AppliedNode::host(), "de-fra.localhost");
+
+    pick("us-nyc");
+    ASSERT_TRUE(passUntilPhase(Phase::reconnecting));
+    service.troubles = {{.path = "/vpn/location", .status = 403}};
+    pick("nl-ams");
+    ASSERT_TRUE(passUntilPhase(Phase::idle) && passUntilShown(VPNStatus::connected));
+    EXPECT_EQ(locations.explicitSelection(), "de-fra");
+    EXPECT_EQ(world.vpn.starts.size(), 3);
+}
+
+TEST_F(LocationSwitch, EndsWhenThePersonSwitchesOffOrQuitsAtAnyMoment)
+{
+    service.troubles = {{.path = "/vpn/location", .delay = 0.5}};
+    for (int moment = 0; moment < 16; ++moment) {
+        ASSERT_TRUE(connect());
+        pick(moment % 2 ? "de-fra" : "us-nyc");
+        pass(moment / 2 * 0.25s);
+        vpn().disconnect(moment % 2 == 0);
+        drain();
+        const auto starts = world.vpn.starts.size();
+        pass(20s, 1s);
+        ASSERT_EQ(world.vpn.starts.size(), starts) << moment;
+        ASSERT_EQ(shown(), VPNStatus::disconnected) << moment;
+        ASSERT_EQ(DesiredState::get(), false) << moment;
+        ASSERT_FALSE(coordinator.isSwitching());
+    }
+}
+
+TEST_F(LocationSwitch, AFailedReconnectRestoresTheWishAndAChoiceThatLookedGood)
+{
+    ASSERT_TRUE(connect());
+    world.vpn.onMessage = [](QByteArray) -> Task<std::optional<QByteArray>> { co_return PROBE_REPLY; };
+    pick("us-nyc");
+    ASSERT_TRUE(passUntilPhase(Phase::reconnecting));
+    world.vpn.failingCalls["save"] = VPNError(VPNError::connectionFailed, "Broken");
+    ASSERT_TRUE(passUntilPhase(Phase::idle));
+    EXPECT_EQ(told(), "requested not_applied:connect_failed reverted:connect_failed");
+    EXPECT_EQ(locations.explicitSelection(), std::nullopt);
+    EXPECT_EQ(DesiredState::get(), true);
+}
+
+TEST_F(LocationSwitch, OneThatAnEarlierRunLeftUnfinishedRestoresTheWishForTenMinutes)
+{
+    for (const auto &[age, restores] : {std::pair{600, false}, {-5, false}, {599, true}}) {
+        DesiredState::set(false, "app:disconnect()");
+        AppGroup::defaults().set(inFlightKey, world.clock.now() - age);
+        LocationSwitchCoordinator::restoreAfterInterruptedSwitch();
+        EXPECT_EQ(DesiredState::get(), restores) << age;
+        EXPECT_FALSE(AppGroup::defaults().has(inFlightKey));
+    }
+}
+
+} // namespace

@@ -1,0 +1,303 @@
+#include "Platform/defaults/Defaults.h"
+#include "Platform/http/URLError.h"
+#include "Platform/process/Program.h"
+#include "Platform/testing/TestVPN.h"
+#include "TAVICore/api/APIClient.h"
+#include "TAVICore/api/APIError.h"
+#include "TAVICore/brand/ServiceAccount.h"
+#include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVICore/tunnel/TunnelConfigFile.h"
+#include "TAVICore/tunnel/TunnelRecords.h"
+#include "TAVIONE/connection/ServiceChannel.h"
+#include "TAVIONE/connection/StoredConfig.h"
+#include "TAVIONE/restricted/AuthPreflight.h"
+#include "TAVIONE/restricted/RestrictedAreaBootstrap.h"
+#include "TAVIONE/restricted/RestrictedAreaInitController.h"
+#include "TAVIONE/restricted/RestrictedNetworkDetector.h"
+#include "TAVIONE/restricted/ServiceChannelGate.h"
+#include "TAVIONE/restricted/VPNRepairService.h"
+#include "TAVIONE/tests/ConnectionTest.h"
+
+namespace {
+
+using Purpose = ServiceChannelGate::Purpose;
+using Phase = RestrictedAreaInitController::Phase;
+
+/// A network in which the service is silent on every host, unless a tunnel is up.
+class Channel : public ConnectionTest {
+protected:
+    Channel()
+    {
+        auto &settings = Program::shared().settings;
+        settings["ServiceAccount"] = "channel-user:secret";
+        settings["ServiceAccountMarkers"] = QJsonArray{"channel-user"};
+        settings["ServiceEndpoints"] =
+            QJsonArray{QJsonObject{{"domain", "nl-ams.localhost"}, {"port", service.catalogue.server.port()}}};
+    }
+
+    void block(const QList<Trouble> &throughTunnel = {})
+    {
+        blocking_ = vpn().status.observe([=, this](const VPNStatus &status) {
+            service.troubles = status == VPNStatus::connected ? throughTunnel : QList<Trouble>{{.silent = true}};
+        });
+        settle();
+    }
+    void signOut() { APIClient::shared().clearAuthToken(); }
+    template <class T> T finish(Task<T> task)
+    {
+        const auto running = start(std::move(task));
+        EXPECT_TRUE(passUntil([&] { return running.isDone(); }));
+        return running.result();
+    }
+    bool isUpOnChannel() { return status() == VPNStatus::connected && vpn().isOnServiceChannel(); }
+    bool isUpOnPersonal() { return shown() == VPNStatus::connected && !vpn().isOnServiceChannel(); }
+    QString lastDecision() const { return *events("k3_suppressed_returning_user").last().reason; }
+    void expectNothingLeft()
+    {
+        EXPECT_EQ(world.vpn.status(), TunnelStatus::disconnected);
+        EXPECT_FALSE(vpn().isOnServiceChannel());
+        EXPECT_EQ(ServiceChannelMarks::stored(), ServiceChannelMarks());
+    }
+
+    const QList<Trouble> noConfiguration = {{.path = "/vpn/config", .status = 404}};
+    RestrictedAreaInitController &controller = RestrictedAreaInitController::shared();
+
+private:
+    Observation blocking_;
+};
+
+TEST_F(Channel, FetchesALostConfigurationAndIsLeft)
+{
+    ServiceChannelGate::recordAccountEstablished();
+    block();
+    (void)press();
+    ASSERT_TRUE(passUntil([&] { return isUpOnPersonal(); }));
+    EXPECT_EQ(events("bundle_active").first().context["why"].toString(), "config_lost");
+    EXPECT_EQ(events("bundle_closed").last().reason, "personal_config_received");
+    EXPECT_EQ(events("bundle_closed").last().result, "closed");
+    EXPECT_TRUE(storedPersonalConfig());
+
+    pass(400s, 5s);
+    EXPECT_TRUE(isUpOnPersonal());
+    EXPECT_EQ(world.vpn.starts.size(), 2);
+}
+
+TEST_F(Channel, AsksThePersonWhenTheLostConfigurationDoesNotCome)
+{
+    ServiceChannelGate::recordAccountEstablished();
+    block(noConfiguration);
+    (void)press();
+    ASSERT_TRUE(passUntil([&] { return vpn().showPersonalConfigSheet.get(); }, 200s));
+    EXPECT_EQ(events("bundle_closed").last().reason, "config_lost_failed");
+    pass(100s, 5s);
+    expectNothingLeft();
+    EXPECT_EQ(world.vpn.starts.size(), 1);
+}
+
+TEST_F(Channel, IsCutAfterFiveMinutesAndGivesTheDirectAddressBack)
+{
+    Program::shared().settings["ServiceAddress"] = "127.0.0.1";
+    service.troubles = noConfiguration;
+    ASSERT_TRUE(finish(RestrictedAreaBootstrap::raiseServiceChannel(30s)));
+    EXPECT_TRUE(logged("direct backend IP = 127.0.0.1"));
+    pass(290s, 2s);
+    EXPECT_TRUE(isUpOnChannel());
+    pass(60s, 2s);
+    expectNothingLeft();
+    EXPECT_EQ(events("bundle_closed").last().reason, "config_unreachable");
+    EXPECT_TRUE(vpn().showConnectFailedSheet.get());
+    EXPECT_TRUE(logged("direct backend IP = nil"));
+    EXPECT_EQ(world.vpn.starts.size(), 1);
+}
+
+TEST_F(Channel, IsLeftByItselfOnceAConfigurationCanBeHad)
+{
+    block();
+    ASSERT_TRUE(finish(RestrictedAreaBootstrap::raiseServiceChannel(30s)));
+    ASSERT_TRUE(passUntil([&] { return isUpOnPersonal(); }, 60s));
+    EXPECT_EQ(ServiceChannelMarks::stored(), ServiceChannelMarks());
+    EXPECT_EQ(world.vpn.starts.size(), 2);
+}
+
+TEST_F(Channel, ThatFellIsNotRaisedAgain)
+{
+    signOut();
+    ASSERT_TRUE(finish(RestrictedAreaBootstrap::raiseServiceChannel(30s)));
+    world.vpn.drop();
+    pass(120s, 1s);
+    expectNothingLeft();
+    EXPECT_EQ(world.vpn.starts.size(), 1);
+}
+
+TEST_F(Channel, IsKnownByItsMarksAfterARestartThoughTheFileHasMovedOn)
+{
+    ASSERT_TRUE(connect());
+    ServiceChannelMarks::update([&](auto &marks) { marks = {true, world.clock.now() - 301, "earlier"}; });
+    vpn().channel().rehydrateServiceChannelState();
+    EXPECT_TRUE(vpn().channel().isOnBundledServiceAccount());
+    ASSERT_TRUE(passUntil([&] { return world.vpn.starts.size() == 2 && isUpOnPersonal(); }, 10s));
+    EXPECT_EQ(events("bundle_closed").last().reason, "bundle_deadline");
+    EXPECT_EQ(events("bundle_closed").last().context["sid"].toString(), "earlier");
+}
+
+TEST_F(Channel, ASwitchOffEndsItAtAnyMoment)
+{
+    service.troubles = {{.path = "/vpn/config", .delay = 1}};
+    for (int moment = 0; moment < 10; ++moment) {
+        vpn().erasePersonalState();
+        pass(5s, 1s);
+        start([&]() -> Task<> {
+            if (co_await RestrictedAreaBootstrap::raiseServiceChannel(30s))
+                co_await vpn().channel().foregroundInsurance(true);
+        });
+        pass(moment * 0.25s);
+        vpn().disconnect(true);
+        drain();
+        const auto starts = world.vpn.starts.size();
+        pass(400s, 10s);
+        ASSERT_EQ(world.vpn.starts.size(), starts) << moment;
+        expectNothingLeft();
+    }
+}
+
+TEST_F(Channel, TheGateClosesAsAnInstallationGetsItsAccount)
+{
+    const auto decide = [&](Purpose purpose) { return ServiceChannelGate::allows(purpose) ? "+" + lastDecision() : lastDecision(); };
+    EXPECT_EQ(decide(Purpose::registration), "+no_account_yet");
+    Defaults::standard().set("hasCompletedMacInitSetup", true);
+    EXPECT_EQ(decide(Purpose::connectFallback), "has_session");
+    ServiceChannelGate::recordAccountEstablished();
+    EXPECT_EQ(decide(Purpose::connectFallback), "account_on_record");
+    EXPECT_EQ(decide(Purpose::signIn), "has_session");
+
+    EXPECT_FALSE(finish(ServiceChannelGate::allowsForSession()));
+    world.advance(119s);
+    EXPECT_EQ(decide(Purpose::repairButton), "+session_personal_exhausted");
+    world.advance(1s);
+    EXPECT_EQ(decide(Purpose::repairButton), "has_session");
+
+    signOut();
+    EXPECT_EQ(decide(Purpose::signIn), "+human_stuck_with_account");
+    ServiceChannelGate::clearAccountRecord();
+    EXPECT_EQ(decide(Purpose::restrictedAreaInit), "+no_account_yet");
+    Program::shared().settings.remove("ServiceAccount");
+    EXPECT_EQ(decide(Purpose::signIn), "brand-no-service-channel");
+}
+
+TEST_F(Channel, ALostConfigurationOpensTheGateThreeTimesADay)
+{
+    const auto allows = [](URLError::Code code) {
+        return ServiceChannelGate::allowsConfigLost(
+            std::make_exception_ptr(APIError::networkError(std::make_exception_ptr(URLError(code)))));
+    };
+    EXPECT_FALSE(allows(URLError::NotConnectedToInternet));
+    EXPECT_EQ(lastDecision(), "config_lost_not_unreachable");
+    for (const auto &[wait, isAllowed] :
+         {std::pair{0s, true}, {899s, false}, {1s, true}, {900s, true}, {900s, false}, {24h - 2700s, true}}) {
+        world.clock.jump(wait);
+        EXPECT_EQ(allows(URLError::TimedOut), isAllowed) << wait.count();
+    }
+}
+
+TEST_F(Channel, ThePreflightTakesTheFirstWayThatReachesTheService)
+{
+    using Verdict = AuthPreflight::Verdict;
+    vpn();
+    signOut();
+    EXPECT_EQ(finish(AuthPreflight::prepare()), Verdict::ready);
+    setNetwork(false);
+    EXPECT_EQ(finish(AuthPreflight::prepare()), Verdict::noNetwork);
+    EXPECT_TRUE(world.vpn.starts.isEmpty());
+
+    setNetwork(true);
+    block();
+    world.vpn.holdsStarts = true;
+    EXPECT_EQ(finish(AuthPreflight::prepare()), Verdict::neither);
+    EXPECT_EQ(controller.phase(), Phase::idle);
+    pass(60s, 1s);
+    expectNothingLeft();
+
+    world.vpn.holdsStarts = false;
+    EXPECT_EQ(finish(AuthPreflight::prepare()), Verdict::ready);
+    EXPECT_TRUE(isUpOnChannel());
+}
+
+TEST_F(Channel, ThePersonsOwnTunnelSparesIt)
+{
+    ASSERT_TRUE(connect());
+    pass(1s);
+    vpn().disconnect(true);
+    block();
+    EXPECT_EQ(finish(AuthPreflight::prepare()), AuthPreflight::Verdict::ready);
+    EXPECT_EQ(lastDecision(), "has_session_personal_zuriru");
+    EXPECT_TRUE(events("bundle_active").isEmpty());
+}
+
+TEST_F(Channel, ASecondStartGetsTheFirstOnesAnswerAndOnlyTheFirstCanCancel)
+{
+    signOut();
+    vpn();
+    const auto run = [&] { return start(controller.runConnect(30, true, {})); };
+    world.vpn.holdsStarts = true;
+    auto first = run(), second = run();
+    pass(3s);
+    first.cancel();
+    pass(5s);
+    EXPECT_FALSE(first.result() || second.result());
+    EXPECT_EQ(controller.phase(), Phase::idle);
+    expectNothingLeft();
+
+    first = run();
+    second = run();
+    const auto third = run();
+    pass(3s);
+    third.cancel();
+    world.vpn.finishStart();
+    pass(2s);
+    EXPECT_TRUE(first.result() && second.result());
+    EXPECT_EQ(controller.phase(), Phase::retryingAuth);
+    controller.authRetryFailed();
+    EXPECT_EQ(controller.phase(), Phase::failed);
+}
+
+TEST_F(Channel, TheRepairSignsInThroughItUnlessThePersonSignedOut)
+{
+    using Repair = VPNRepairService;
+    signOut();
+    KeychainHelper::shared().deleteUserInfo();
+    block();
+    ServiceChannelGate::markSignedOutDeliberately(true);
+    finish(Repair::run(Repair::RepairSource::settings));
+    EXPECT_FALSE(APIClient::shared().hasAuthToken());
+
+    ServiceChannelGate::markSignedOutDeliberately(false);
+    EXPECT_EQ(finish(Repair::run(Repair::RepairSource::settings)), Repair::RepairOutcome::success);
+    EXPECT_TRUE(KeychainHelper::shared().getUserInfo());
+    EXPECT_TRUE(passUntil([&] { return isUpOnPersonal(); }, 20s));
+}
+
+TEST_F(Channel, AHangingAttemptIsCutWhereTheOpenInternetIsOutOfReach)
+{
+    auto &detector = RestrictedNetworkDetector::shared();
+    vpn();
+    detector.start();
+    world.vpn.permission.reset();
+    world.vpn.holdsStarts = true;
+    (void)press();
+    pass(50s, 1s);
+    world.vpn.answer(true);
+    pass(19s, 1s);
+    EXPECT_FALSE(detector.restrictedDetected.get());
+
+    ASSERT_TRUE(passUntil([&] { return detector.restrictedDetected.get(); }, 20s));
+    pass(60s, 1s);
+    EXPECT_EQ(events("connect_series").last().reason, "restricted_network");
+    EXPECT_EQ(shown(), VPNStatus::disconnected);
+    EXPECT_FALSE(vpn().showConnectFailedSheet.get());
+
+    world.vpn.holdsStarts = false;
+    ASSERT_TRUE(connect());
+    EXPECT_FALSE(detector.restrictedDetected.get());
+}
+
+} // namespace
