@@ -127,7 +127,9 @@ TEST_F(LocationSwitch, EndsWhenThePersonSwitchesOffOrQuitsAtAnyMoment)
 TEST_F(LocationSwitch, AFailedReconnectRestoresTheWishAndAChoiceThatLookedGood)
 {
     ASSERT_TRUE(connect());
-    world.vpn.onMessage = [](QByteArray) -> Task<std::optional<QByteArray>> { co_return PROBE_REPLY; };
+    world.vpn.onMessage = [](QByteArray) -> Task<std::optional<QByteArray>> {
+        co_return R"([{"address": "127.0.0.1:443", "name": "us-nyc.localhost", "ok": true}])";
+    };
     pick("us-nyc");
     ASSERT_TRUE(passUntilPhase(Phase::reconnecting));
     world.vpn.failingCalls["save"] = VPNError(VPNError::connectionFailed, "Broken");

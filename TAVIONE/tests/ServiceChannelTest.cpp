@@ -1,3 +1,4 @@
+#include "TAVIONE/connection/ServiceChannel.h"
 #include "Platform/defaults/Defaults.h"
 #include "Platform/http/URLError.h"
 #include "Platform/process/Program.h"
@@ -8,7 +9,6 @@
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
-#include "TAVIONE/connection/ServiceChannel.h"
 #include "TAVIONE/connection/StoredConfig.h"
 #include "TAVIONE/restricted/AuthPreflight.h"
 #include "TAVIONE/restricted/RestrictedAreaBootstrap.h"
@@ -162,7 +162,9 @@ TEST_F(Channel, ASwitchOffEndsItAtAnyMoment)
 
 TEST_F(Channel, TheGateClosesAsAnInstallationGetsItsAccount)
 {
-    const auto decide = [&](Purpose purpose) { return ServiceChannelGate::allows(purpose) ? "+" + lastDecision() : lastDecision(); };
+    const auto decide = [&](Purpose purpose) {
+        return ServiceChannelGate::allows(purpose) ? "+" + lastDecision() : lastDecision();
+    };
     EXPECT_EQ(decide(Purpose::registration), "+no_account_yet");
     Defaults::standard().set("hasCompletedMacInitSetup", true);
     EXPECT_EQ(decide(Purpose::connectFallback), "has_session");

@@ -1,9 +1,9 @@
+#include "TAVIONE/connection/TrafficWatch.h"
 #include "Platform/testing/TestVPN.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/policy/ClientPolicy.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
-#include "TAVIONE/connection/TrafficWatch.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 
 namespace {
