@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DevService/DevService.h"
+#include "Platform/tasks/Timing.h"
 #include "Platform/testing/RecordedLog.h"
 #include "Platform/testing/TestWorld.h"
 #include "TAVICore/events/ClientEventQueue.h"
@@ -37,6 +38,14 @@ protected:
     /// Likewise, until the condition holds; false when it doesn't within the limit.
     [[nodiscard]] bool passUntil(const std::function<bool()> &condition, Seconds limit = 120s);
     [[nodiscard]] bool passUntilShown(VPNStatus::State state, Seconds limit = 120s);
+    /// Likewise, until the task has ended: its result, or its error.
+    template <class T> T outcome(Task<T> task)
+    {
+        const auto waiting = start(waitFor(std::move(task)));
+        if (!passUntil([&] { return waiting.isDone(); }))
+            throw TimedOut();
+        return waiting.result();
+    }
     /// Lets requests and handshakes come to their ends without turning the clock.
     static void drain();
 

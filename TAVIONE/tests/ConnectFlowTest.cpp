@@ -1,0 +1,365 @@
+#include "TAVIONE/connection/ConnectFlow.h"
+
+#include "Platform/defaults/Defaults.h"
+#include "Platform/files/Files.h"
+#include "Platform/process/Program.h"
+#include "Platform/tasks/Timing.h"
+#include "Platform/testing/TestVPN.h"
+#include "Platform/texts/Texts.h"
+#include "TAVICore/api/APIError.h"
+#include "TAVICore/brand/AppGroup.h"
+#include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/events/AnomalyReporter.h"
+#include "TAVICore/tunnel/DesiredState.h"
+#include "TAVICore/tunnel/TunnelConfigFile.h"
+#include "TAVIONE/connection/PersonalConfig.h"
+#include "TAVIONE/connection/VPNManagerError.h"
+#include "TAVIONE/locations/VPNLocationService.h"
+#include "TAVIONE/tests/ConnectionTest.h"
+
+namespace {
+
+QString linkTo(const QString &host)
+{
+    return "trusttunnel://ann:secret@" + host + ":443";
+}
+
+class ConnectFlowTest : public ConnectionTest {
+protected:
+    ConnectFlowTest()
+    {
+        AnomalyReporter::shared().sink = [this](const QString &name, const auto &) { anomalies << name; };
+    }
+
+    QString lastDocument() const { return world.vpn.starts.last().profile.configuration["config"]; }
+    QString lastSource() const { return events("config_received").last().context["cfgFrom"].toString(); }
+    void switchOff()
+    {
+        vpn().disconnect(true);
+        pass(6s);
+    }
+
+    QStringList anomalies;
+};
+
+} // namespace
+
+TEST_F(ConnectFlowTest, TheFirstConnectFetchesAndTheNextNeedsNoService)
+{
+    ASSERT_TRUE(connect());
+    const auto password = VPNEntries::shared().current()->credentials->password;
+    EXPECT_EQ(lastSource(), "fetch");
+    EXPECT_TRUE(lastDocument().contains(password));
+    EXPECT_TRUE(world.vpn.profiles().first().isOnDemandEnabled);
+    EXPECT_EQ(events("zuriru_config_facts").last().context["addresses"], 1);
+    EXPECT_GT(events("zuriru_config_facts").last().context["upstreamTimeoutMs"].toInt(), 7000);
+
+    switchOff();
+    EXPECT_EQ(shown(), VPNStatus::disconnected);
+    EXPECT_FALSE(world.vpn.profiles().first().isOnDemandEnabled);
+    EXPECT_EQ(DesiredState::get(), false);
+
+    service.troubles = {{.path = "/vpn/config", .status = 503}};
+    ASSERT_TRUE(connect());
+    EXPECT_EQ(lastSource(), "entries");
+    EXPECT_TRUE(lastDocument().contains(password));
+    EXPECT_TRUE(appGroupZuriruConfig().contains("entry=1"));
+    EXPECT_FALSE(appGroupZuriruConfig().contains(password));
+    EXPECT_FALSE(logged(password));
+}
+
+TEST_F(ConnectFlowTest, APressJoinsTheSameWishAndOvertakesAnotherAndAllOthersYield)
+{
+    service.troubles = {{.path = "/vpn/config", .delay = 2}};
+    const auto first = press();
+    pass(0.5s);
+    const auto again = press();
+    EXPECT_FALSE(outcome(press({.automatic = true})));
+    EXPECT_FALSE(outcome(press({.isFollowUp = true})));
+    EXPECT_TRUE(outcome(first));
+    EXPECT_TRUE(outcome(again));
+    EXPECT_EQ(world.vpn.starts.size(), 1);
+
+    switchOff();
+    VPNEntries::shared().clear();
+    const auto overtaken = press();
+    pass(0.5s);
+    const auto waiting = press({.profileSubscriptionUrl = linkTo("192.0.2.1")});
+    const auto last = press({.profileSubscriptionUrl = linkTo("192.0.2.2")});
+    EXPECT_TRUE(outcome(last));
+    EXPECT_FALSE(overtaken.result());
+    EXPECT_FALSE(waiting.result());
+    pass(5s);
+    EXPECT_EQ(shown(), VPNStatus::connected);
+    EXPECT_EQ(world.vpn.starts.size(), 2);
+    EXPECT_TRUE(lastDocument().contains("192.0.2.2:443"));
+}
+
+TEST_F(ConnectFlowTest, AnAttemptThatIsCalledOffLeavesNoTrace)
+{
+    Task<bool> connecting;
+    const std::function<void()> endings[] = {
+        [&] { vpn().disconnect(true); },
+        [&] { connecting.cancel(); },
+        [&] { switchInWidget(false); },
+    };
+    // An answer, and a failure that would lead on to the fallbacks.
+    for (const auto status : {std::optional(503), std::optional<int>()}) {
+        for (const auto &callOff : endings) {
+            service.troubles = {{.path = "/vpn/config", .delay = 2, .status = status}};
+            connecting = press();
+            pass(1s);
+            ASSERT_EQ(shown(), VPNStatus::connecting);
+            callOff();
+            pass(60s, 1s);
+            EXPECT_FALSE(connecting.result());
+            EXPECT_EQ(shown(), VPNStatus::disconnected);
+        }
+    }
+    EXPECT_TRUE(world.vpn.starts.isEmpty());
+    EXPECT_FALSE(TunnelConfigFile::read());
+    EXPECT_FALSE(vpn().showPersonalConfigSheet || vpn().showConnectFailedSheet);
+    EXPECT_EQ(anomalies, QStringList());
+}
+
+TEST_F(ConnectFlowTest, ASwitchOffAtAnyTurnOfTheLoopWins)
+{
+    ASSERT_TRUE(connect());
+    for (const bool inWidget : {false, true}) {
+        for (int turns = 0; turns < 40; ++turns) {
+            std::function<void(int)> later = [&](int left) {
+                if (left > 0)
+                    Loop::later([&later, left] { later(left - 1); });
+                else if (inWidget)
+                    switchInWidget(false);
+                else
+                    vpn().disconnect(true);
+            };
+            switchOff();
+            press({.profileSubscriptionUrl = linkTo("192.0.2.1")});
+            later(turns + 4);
+            pass(5s, 1s);
+            if (!vpn().isSwitchedOff())
+                continue; // the widget came before the press had taken hold
+            ASSERT_EQ(shown(), VPNStatus::disconnected) << turns << inWidget;
+            ASSERT_EQ(world.vpn.status(), TunnelStatus::disconnected) << turns << inWidget;
+        }
+    }
+}
+
+TEST_F(ConnectFlowTest, EachRefusalOfTheServiceGivesItsMessageAndEndsTheConnecting)
+{
+    // With a configuration of their own that is of no use here, the person learns what the service said.
+    storePersonalConfig(linkTo("192.0.2.1"));
+    const std::pair<Trouble, QString> cases[] = {
+        {{.status = 503}, APIError::httpError(503).errorDescription()},
+        {{.status = 404, .error = "No such list"}, APIError::serverError(404, "No such list").errorDescription()},
+        {{.status = 200}, "No config"},
+        {{.cutAfter = 3}, ""},
+        {{.silent = true}, ""},
+    };
+    const auto list = service.origin() + "/api/vpn/subscription/unknown";
+    for (auto [trouble, message] : cases) {
+        trouble.path = "/api/vpn/subscription";
+        service.troubles = {trouble};
+        QString shownMessage;
+        const auto watch = vpn().status.observe([&](const VPNStatus &status) {
+            if (status == VPNStatus::error && shownMessage.isEmpty())
+                shownMessage = status.message;
+        });
+        const auto connecting = press({.profileSubscriptionUrl = list});
+        ASSERT_TRUE(passUntil([&] { return connecting.isDone(); }));
+        if (!trouble.silent) {
+            EXPECT_ANY_THROW(connecting.result());
+            EXPECT_FALSE(shownMessage.isEmpty());
+            EXPECT_TRUE(shownMessage.contains(message)) << shownMessage.toStdString();
+        }
+        pass(120s, 2s);
+        EXPECT_NE(shown(), VPNStatus::connecting);
+        switchOff();
+    }
+    EXPECT_TRUE(anomalies.contains("config_fetch_failed_own_config_kept"));
+    EXPECT_FALSE(logged("subscription/unknown"));
+}
+
+TEST_F(ConnectFlowTest, WithoutAnyConfigurationThePersonIsAskedForOne)
+{
+    for (const int refusal : {500, 403, 429}) {
+        service.troubles = {{.path = "/vpn/config", .status = refusal}};
+        vpn().showPersonalConfigSheet = false;
+        try {
+            outcome(press());
+            ADD_FAILURE();
+        } catch (const VPNManagerError &error) {
+            EXPECT_EQ(error.code, VPNManagerError::personalConfigUnavailable);
+        }
+        EXPECT_TRUE(vpn().showPersonalConfigSheet);
+        EXPECT_EQ(vpn().flow().lastConnectConfigFetch->step, "hop1");
+        pass(120s, 2s);
+        EXPECT_TRUE(vpn().displayStatus().isDown());
+    }
+    EXPECT_TRUE(anomalies.contains("config_fetch_failed_gate_refused"));
+    EXPECT_TRUE(world.vpn.starts.isEmpty());
+}
+
+TEST_F(ConnectFlowTest, AFailedFetchFallsBackOnTheOwnConfigurationThenOnTheFile)
+{
+    service.troubles = {{.path = "/vpn/config", .status = 503}};
+    Files::replace(*AppGroup::file("vpn_cache_trusttunnel.txt"), linkTo("192.0.2.1").toUtf8());
+    ASSERT_TRUE(connect());
+    EXPECT_EQ(lastSource(), "file");
+
+    switchOff();
+    storePersonalConfig(linkTo("192.0.2.2"));
+    VPNLocationService::shared().configsStaleSinceLocationChange = true;
+    ASSERT_TRUE(connect());
+    EXPECT_EQ(lastSource(), "stale");
+    EXPECT_TRUE(VPNLocationService::shared().configsStaleSinceLocationChange);
+    EXPECT_EQ(appGroupZuriruConfig(), linkTo("192.0.2.2"));
+}
+
+TEST_F(ConnectFlowTest, TheServiceAccountIsUsedOnlyByThoseWhoPassedTheGate)
+{
+    Program::shared().settings["ServiceAccountMarkers"] = QJsonArray{"shared-account"};
+    const QString link = "trusttunnel://shared-account:word@192.0.2.1:443";
+    storePersonalConfig(link);
+    EXPECT_FALSE(configText({}));
+
+    EXPECT_TRUE(outcome(press({.profileSubscriptionUrl = link})));
+    EXPECT_FALSE(lastDocument().contains("shared-account"));
+    EXPECT_TRUE(outcome(press({.profileSubscriptionUrl = link, .serviceChannelAuthorized = true})));
+    pass(0.25s);
+    EXPECT_TRUE(logged("shared-account") && !logged(":word"));
+    EXPECT_EQ(events("ondemand_disarmed").last().reason, "bundle_start");
+}
+
+TEST_F(ConnectFlowTest, OnlyAFaultOfTheProfileCountsAsAMissingPermission)
+{
+    ASSERT_TRUE(connect());
+    for (const auto code : {VPNError::serviceUnavailable, VPNError::configurationStale,
+                            VPNError::configurationReadWriteFailed}) {
+        switchOff();
+        world.vpn.failingCalls["save"] = {code, "It failed"};
+        const bool isPermission = code != VPNError::serviceUnavailable;
+        QStringList messages;
+        const auto watch = vpn().status.observe([&](const VPNStatus &status) { messages << status.message; });
+        const auto connecting = press();
+        if (isPermission)
+            EXPECT_THROW(outcome(connecting), VPNManagerError);
+        else
+            EXPECT_THROW(outcome(connecting), VPNError);
+        EXPECT_TRUE(messages.contains(isPermission ? localized("vpn_permission_denied_message") : "It failed"));
+        EXPECT_EQ(vpn().requiresVPNPermission, isPermission);
+        EXPECT_EQ(vpn().showPermissionMissingNotice, code == VPNError::configurationReadWriteFailed);
+        pass(120s, 2s);
+        EXPECT_TRUE(vpn().displayStatus().isDown());
+    }
+}
+
+TEST_F(ConnectFlowTest, ATunnelThatIsReplacedNeitherRisesAgainNorShowsItsEnd)
+{
+    ASSERT_TRUE(connect());
+    pass(1s);
+    QList<VPNStatus::State> seen;
+    const auto watch = vpn().status.observe([&](const VPNStatus &status) { seen << status.state; },
+                                            Published<VPNStatus>::SkipRepeats);
+    // Longer than a stop holds on-demand back.
+    VPNEntries::shared().clear();
+    service.troubles = {{.path = "/vpn/config", .delay = 20}};
+    const auto connecting = press();
+    pass(10s);
+    EXPECT_FALSE(world.vpn.profiles().first().isOnDemandEnabled);
+    EXPECT_TRUE(outcome(connecting));
+    EXPECT_EQ(seen, (QList{VPNStatus::connected, VPNStatus::connecting, VPNStatus::connected}));
+    EXPECT_EQ(world.vpn.starts.size(), 2);
+}
+
+TEST_F(ConnectFlowTest, ATunnelThatOthersRaiseIsShownAlsoAfterAConnectThatFailed)
+{
+    ASSERT_TRUE(connect());
+    service.troubles = {{.path = "/api/vpn/subscription", .silent = true}};
+    const auto connecting = press({.profileSubscriptionUrl = service.origin() + "/api/vpn/subscription/x"});
+    pass(2s);
+    switchOff();
+    switchInWidget(true);
+    EXPECT_TRUE(passUntilShown(VPNStatus::connected, 5s));
+    switchInWidget(false);
+    EXPECT_TRUE(passUntilShown(VPNStatus::disconnected, 1s));
+}
+
+TEST_F(ConnectFlowTest, OnlyAPressGoesAheadOfAnotherVPN)
+{
+    const QHostAddress address("10.8.0.5");
+    world.network.all << NetworkInterface{.name = "wg0", .isTunnel = true, .isActive = true, .addresses = {address}};
+    const auto own = world.network.sources.get();
+    world.network.sources = {address};
+    EXPECT_FALSE(outcome(press({.automatic = true})));
+    EXPECT_EQ(vpn().foreignVPNNoticeToken, 1);
+    EXPECT_TRUE(outcome(press()));
+    EXPECT_TRUE(vpn().flow().foreignVPNAtAttemptStart);
+
+    // A company's network, which carries nothing but its own.
+    vpn().disconnect(false);
+    pass(5s);
+    world.network.sources = own;
+    EXPECT_TRUE(outcome(press({.automatic = true})));
+}
+
+TEST_F(ConnectFlowTest, AFileThatCantBeWrittenIsNotedAndStopsNothing)
+{
+    Files::replace(*TunnelConfigFile::path() + "/in the way", "");
+    EXPECT_TRUE(connect());
+    EXPECT_TRUE(AppGroup::defaults().has("vpnMarkerWriteFailedAt"));
+}
+
+TEST_F(ConnectFlowTest, AReconnectOutlivesItsCallerButNotASwitchOff)
+{
+    ASSERT_TRUE(connect());
+    const ReconnectOptions slowly{.whileDown = []() -> Task<> { co_await sleep(2s); }};
+    auto moving = start(vpn().flow().reconnect("test", slowly));
+    pass(1s);
+    moving.cancel();
+    EXPECT_TRUE(outcome(moving));
+    ASSERT_TRUE(passUntilShown(VPNStatus::connected));
+
+    moving = start(vpn().flow().reconnect("test", slowly));
+    pass(1s);
+    vpn().disconnect(true);
+    EXPECT_FALSE(outcome(moving));
+    pass(10s);
+    EXPECT_EQ(world.vpn.starts.size(), 2);
+    EXPECT_EQ(DesiredState::get(), false);
+}
+
+TEST_F(ConnectFlowTest, AnEngineThatSaysNothingIsStartedOnceMore)
+{
+    ASSERT_TRUE(connect());
+    // The new start waits behind a tunnel that doesn't end.
+    world.vpn.holdsStops = true;
+    EXPECT_TRUE(outcome(press({.profileSubscriptionUrl = linkTo("192.0.2.1")})));
+    world.vpn.calls.clear();
+    pass(20s);
+    EXPECT_LE(world.vpn.calls.count("start"), 1);
+    world.vpn.holdsStops = false;
+    world.vpn.finishStop();
+    EXPECT_TRUE(passUntilShown(VPNStatus::connected));
+}
+
+TEST_F(ConnectFlowTest, AConnectTakesNoTimeOfItsOwn)
+{
+    ASSERT_TRUE(connect());
+    QList<double> costs;
+    for (int round = 0; round < 9; ++round) {
+        switchOff();
+        const auto begun = std::clock();
+        const auto watch = vpn().status.observe([&](const VPNStatus &status) {
+            if (status == VPNStatus::connected)
+                costs << 1000.0 * double(std::clock() - begun) / CLOCKS_PER_SEC;
+        });
+        press();
+        // The clock stands still; the late entry would keep the probe waiting.
+        ASSERT_TRUE(passUntil([&] { return costs.size() > round; }, 3s));
+    }
+    std::ranges::sort(costs);
+    RecordProperty("processorMs", int(costs[costs.size() / 2]));
+}
