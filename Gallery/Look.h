@@ -5,7 +5,7 @@
 //     TEST(Panel, Connected)
 //     {
 //         const TestWorld world;
-//         VPNManager::shared().status = {VPNStatus::connected};
+//         VPNManager::shared().setStatus(VPNStatus::connected);
 //         look(MacWindowManager::shared().panel());
 //     }
 
