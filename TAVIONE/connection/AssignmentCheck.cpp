@@ -46,14 +46,10 @@ ClientEventQueue::Event eventOf(const QMap<QString, QString> &record)
 bool reportTunnelEvents()
 {
     bool wasRefused = false;
-    takePendingClientEvents([&](const QList<QMap<QString, QString>> &records) {
-        auto &queue = ClientEventQueue::shared();
-        for (const auto &record : records) {
-            wasRefused |= record["key"] == "assignment_poll" && record["result"] == "unauthorized";
-            queue.track(eventOf(record));
-        }
-        return queue.persistNow();
-    });
+    for (const auto &record : takePendingClientEvents()) {
+        wasRefused |= record["key"] == "assignment_poll" && record["result"] == "unauthorized";
+        ClientEventQueue::shared().track(eventOf(record));
+    }
     return wasRefused;
 }
 

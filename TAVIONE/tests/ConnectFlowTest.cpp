@@ -236,8 +236,8 @@ TEST_F(ConnectFlowTest, TheServiceAccountIsUsedOnlyByThoseWhoPassedTheGate)
 TEST_F(ConnectFlowTest, OnlyAFaultOfTheProfileCountsAsAMissingPermission)
 {
     ASSERT_TRUE(connect());
-    for (const auto code : {VPNError::serviceUnavailable, VPNError::configurationStale,
-                            VPNError::configurationReadWriteFailed}) {
+    for (const auto code :
+         {VPNError::serviceUnavailable, VPNError::configurationStale, VPNError::configurationReadWriteFailed}) {
         switchOff();
         world.vpn.failingCalls["save"] = {code, "It failed"};
         const bool isPermission = code != VPNError::serviceUnavailable;
@@ -261,8 +261,8 @@ TEST_F(ConnectFlowTest, ATunnelThatIsReplacedNeitherRisesAgainNorShowsItsEnd)
     ASSERT_TRUE(connect());
     pass(1s);
     QList<VPNStatus::State> seen;
-    const auto watch = vpn().status.observe([&](const VPNStatus &status) { seen << status.state; },
-                                            Published<VPNStatus>::SkipRepeats);
+    const auto watch =
+        vpn().status.observe([&](const VPNStatus &status) { seen << status.state; }, Published<VPNStatus>::SkipRepeats);
     // Longer than a stop holds on-demand back.
     VPNEntries::shared().clear();
     service.troubles = {{.path = "/vpn/config", .delay = 20}};

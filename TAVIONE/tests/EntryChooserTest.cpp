@@ -25,7 +25,9 @@ protected:
     {
         QStringList groups;
         for (const auto &start : world.vpn.starts)
-            groups << QRegularExpression(R"((\w+-\w+)\.localhost)").match(start.profile.configuration["config"]).captured(1);
+            groups << QRegularExpression(R"((\w+-\w+)\.localhost)")
+                          .match(start.profile.configuration["config"])
+                          .captured(1);
         return groups;
     }
 };

@@ -98,8 +98,7 @@ TEST_F(PersonalConfigTest, ProtectionReconnectsOnlyForAChange)
     EXPECT_NE(storedPersonalConfig(), own);
     EXPECT_EQ(world.vpn.starts.size(), 2);
 
-    DNSProtectionZuriruRules::save(
-        decode<DNSProtectionState>(R"({"available": true, "mode": "on", "days": [],
+    DNSProtectionZuriruRules::save(decode<DNSProtectionState>(R"({"available": true, "mode": "on", "days": [],
             "ads": {"enabled": true, "active": true}, "trackers": {"enabled": true, "active": true},
             "today": {"ads": 0, "trackers": 0}, "total": {"ads": 0, "trackers": 0}, "countries": [],
             "exceptions": [{"domain": "example.com", "ads": true, "trackers": true}]})"));
