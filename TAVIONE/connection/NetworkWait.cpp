@@ -75,7 +75,7 @@ Task<NetworkWait::Path> NetworkWait::connectWaitForPath(QString label, int gener
     manager_.entries().refreshWalkingFlag();
     lastNetworkWaitMs_ = wholeMs(co_await waitForNetwork(generation));
     const bool isLive = manager_.flow().connectGeneration() == generation;
-    AppLogger::vpn.error("connect (%s): waited %ld ms for the path → %s, live=%{bool}d", label, *lastNetworkWaitMs_,
+    AppLogger::vpn.error("connect (%s): waited %ld ms for the path → %s, live=%s", label, *lastNetworkWaitMs_,
                          deviceOffline() ? "no internet" : "network is there", isLive);
     awaitingNetworkForConnect_ = false;
     manager_.entries().refreshWalkingFlag();
@@ -87,7 +87,7 @@ Task<std::optional<Seconds>> NetworkWait::walkWaitForNetwork(QString label)
     const int generation = manager_.flow().connectGeneration();
     const Seconds waited = deviceOffline() ? co_await waitForNetwork(generation) : 0s;
     if (waited >= 0.25s) {
-        AppLogger::vpn.error("Walk (%s): waited %ld ms for the network (offline now: %{bool}d)", label, wholeMs(waited),
+        AppLogger::vpn.error("Walk (%s): waited %ld ms for the network (offline now: %s)", label, wholeMs(waited),
                              deviceOffline());
     }
     if (!manager_.recovery().isStillWanted(generation))

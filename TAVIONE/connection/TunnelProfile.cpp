@@ -243,7 +243,7 @@ Task<bool> TunnelProfile::refreshBypassAppliedFromZuriru()
         const auto reply = co_await withTimeout(3s, connection()->sendMessage(ProviderMessage::getBypassStatus));
         const auto answer = QJsonDocument::fromJson(reply.value_or("")).object();
         if (answer["applied"].isBool()) {
-            AppLogger::vpn.info("Bypass status from tunnel: applied=%{bool}d count=%ld", answer["applied"].toBool(),
+            AppLogger::vpn.info("Bypass status from tunnel: applied=%s count=%ld", answer["applied"].toBool(),
                                 answer["count"].toInt());
         }
         co_return answer["applied"].toBool();
@@ -394,7 +394,7 @@ Task<> TunnelProfile::reportPermissionPoll()
 static void noteOnDemandStateForExtension(bool armed)
 {
     OnDemandArmed::note(armed);
-    AppLogger::vpn.info("On-demand state noted for the extension: armed=%{bool}d", armed);
+    AppLogger::vpn.info("On-demand state noted for the extension: armed=%s", armed);
 }
 
 /// Each change reads the profiles and then writes them, so one waits for the one before: the last one holds.

@@ -54,7 +54,7 @@ VPNManager &ConnectionTest::vpn()
     return *manager_;
 }
 
-Task<bool> ConnectionTest::press(ConnectRequest request)
+TaskOwner::Started<bool> ConnectionTest::press(ConnectRequest request)
 {
     return start(vpn().connect(std::move(request)));
 }

@@ -25,7 +25,7 @@ protected:
     VPNStatus::State shown() { return vpn().displayStatus().state; }
 
     /// The person's press; nothing of it has run yet.
-    Task<bool> press(ConnectRequest request = {});
+    TaskOwner::Started<bool> press(ConnectRequest request = {});
     /// Presses, and lets time pass until the person sees "connected".
     [[nodiscard]] bool connect();
     /// What the widget's switch does.
