@@ -48,10 +48,10 @@ void DevService::addFixedReplies()
 {
     const auto open = content["repliesToAnybody"].toObject();
     for (auto reply = open.begin(); reply != open.end(); ++reply)
-        operations_.on(reply.key(), [reply = *reply](const Call &) { return reply; });
+        operations_.on(reply.key(), [reply = QJsonValue(*reply)](const Call &) { return reply; });
     const auto personal = content["replies"].toObject();
     for (auto reply = personal.begin(); reply != personal.end(); ++reply) {
-        operations_.on(reply.key(), [this, reply = *reply](const Call &call) {
+        operations_.on(reply.key(), [this, reply = QJsonValue(*reply)](const Call &call) {
             accounts.signedIn(call);
             return reply;
         });

@@ -3,6 +3,7 @@
 #include "Platform/testing/TestVPN.h"
 #include "TAVICore/account/SignInAPI.h"
 #include "TAVICore/api/APIClient.h"
+#include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVIONE/connection/PermissionExplainer.h"
@@ -24,6 +25,11 @@ ConnectionTest::ConnectionTest()
     RawReachability::resolverPort = resolver_.serverPort();
     layNames();
     world.vpn.onStart = [](TestVPN::Start) -> Task<> {
+        if (DesiredState::get() == false) {
+            VPNError refusal("ZuriruExt", -4, "The app has the VPN switched off");
+            refusal.waitsFor = {BrandConfig::current().appGroup, DesiredState::key};
+            throw refusal;
+        }
         if (!hasNetwork())
             throw VPNError(VPNError::connectionFailed, "No network");
         co_return;
