@@ -117,10 +117,12 @@ Task<StandInEngine::Line> StandInEngine::reachNode(StrictDocument document)
         const auto address = *parseSocketAddress(text);
         const auto began = Clock::shared().uptime();
         try {
-            const auto line = co_await withTimeout(
-                document.healthCheckTimeout, Connection::open(address.host.toString(), address.port, rulesOf(document)));
+            const auto line =
+                co_await withTimeout(document.healthCheckTimeout,
+                                     Connection::open(address.host.toString(), address.port, rulesOf(document)));
             const auto ping = QString::number(qint64((Clock::shared().uptime() - began) / 1ms));
-            log(LogLevel::debug, QString("Selected endpoint: tls://%1 (%2) (%3 ms)").arg(document.hostname, text, ping));
+            log(LogLevel::debug,
+                QString("Selected endpoint: tls://%1 (%2) (%3 ms)").arg(document.hostname, text, ping));
             co_return line;
         } catch (...) {
             error = std::current_exception();

@@ -1,5 +1,6 @@
 #include "DevService/testing/LiveWorld.h"
 
+#include "Platform/process/Program.h"
 #include "Platform/testing/OtherProcess.h"
 #include "Platform/testing/SecretSession.h"
 #include "Platform/vpn/BusVPNClient.h"
@@ -67,4 +68,17 @@ void LiveWorld::killExtension() const
 void LiveWorld::killVPNService() const
 {
     killProcess(vpnService.processId());
+}
+
+VPNProfile liveProfile(DevService &service)
+{
+    auto entry = service.catalogue.entryFor("");
+    const auto name = std::exchange(entry.name, "127.0.0.1");
+    VPNProfile profile;
+    profile.name = "Live";
+    profile.provider = Program::shared().extensions.value("ZuriruExt").toString();
+    // Not every machine's resolver knows the names below "localhost".
+    profile.configuration["config"] =
+        service.configLink(service.accounts.ofDevice("pc"), entry).replace("?", "?sni=" + name + "&");
+    return profile;
 }

@@ -3,6 +3,7 @@
 #include "DevService/DevService.h"
 #include "DevService/OwnVPNService.h"
 #include "Platform/testing/TestWorld.h"
+#include "Platform/vpn/VPNProfile.h"
 
 /// In place of a TestWorld, for tests with real processes: the VPN service, the extension that it starts, and the
 /// stand-in engine in that. All share this test's own bus, keychain, files and defaults; time is real, so wait with
@@ -43,3 +44,6 @@ public:
     DevService service;
     OwnVPNService vpnService;
 };
+
+/// A new profile for the real extension, with a link to the service's first entry.
+VPNProfile liveProfile(DevService &service);

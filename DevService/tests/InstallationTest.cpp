@@ -1,6 +1,6 @@
 // What `cmake --install` leaves, as a session's bus finds it.
 
-#include "DevService/tests/LiveTunnel.h"
+#include "DevService/testing/LiveWorld.h"
 #include "Platform/files/Files.h"
 #include "Platform/json/Json.h"
 #include "Platform/testing/OtherProcess.h"

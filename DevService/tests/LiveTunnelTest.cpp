@@ -1,8 +1,7 @@
 // The VPN service, the extension and the stand-in engine as real processes.
 
-#include "DevService/tests/LiveTunnel.h"
-
 #include "DevService/testing/LiveWorld.h"
+#include "Platform/files/Files.h"
 #include "Platform/json/Json.h"
 #include "Platform/testing/OtherProcess.h"
 #include "Platform/vpn/VPNClient.h"
@@ -10,8 +9,11 @@
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/ZuriruEntryRecord.h"
 #include "TAVICore/tunnel/ZuriruLifeRecord.h"
+#include "TAVICore/tunnel/ZuriruLogFiles.h"
 
 #include <gtest/gtest.h>
+
+#include <QDBusMessage>
 
 #include <csignal>
 #include <systemd/sd-bus.h>
@@ -138,6 +140,26 @@ TEST(LiveTunnelTest, ComesBackWhenArmedAndStaysDownWhenNot)
     EXPECT_EQ(live.tunnel.lastError()->code, -4);
     DesiredState::set(true, "test");
     live.expect({connecting, connected});
+}
+
+TEST(LiveTunnelTest, TheProviderHearsOfSleepAndWakeInPairs)
+{
+    auto bus = LiveWorld::bus();
+    ASSERT_TRUE(bus.registerService("org.freedesktop.login1"));
+    Live live;
+    const auto tell = [&](bool isAsleep) {
+        bus.send(
+            QDBusMessage::createSignal("/org/freedesktop/login1", "org.freedesktop.login1.Manager", "PrepareForSleep")
+            << isAsleep);
+    };
+    const auto log = [] { return Files::read(*ZuriruLogFiles::current()).value_or(""); };
+    await(live.tunnel.start());
+    live.expect({connecting, connected});
+    for (const bool isAsleep : {false, true, true, false})
+        tell(isAsleep);
+    waitUntil([&] { return log().contains("Woken"); });
+    EXPECT_EQ(log().count("Going to sleep"), 1);
+    EXPECT_GT(log().indexOf("Woken"), log().indexOf("Going to sleep"));
 }
 
 TEST(LiveTunnelTest, WithoutAnEngineNothingRises)

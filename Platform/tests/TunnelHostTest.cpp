@@ -77,9 +77,9 @@ public:
     }
     void prepareForSleep(bool isAsleep)
     {
-        bus_.send(QDBusMessage::createSignal("/org/freedesktop/login1", "org.freedesktop.login1.Manager",
-                                             "PrepareForSleep")
-                  << isAsleep);
+        bus_.send(
+            QDBusMessage::createSignal("/org/freedesktop/login1", "org.freedesktop.login1.Manager", "PrepareForSleep")
+            << isAsleep);
     }
     bool isDelayed() const
     {
