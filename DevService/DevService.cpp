@@ -8,7 +8,7 @@
 void Trouble::fields(JsonFields &json)
 {
     json.defaulted(NAMED(host, path, silent, delay));
-    json(NAMED(cutAfter, status, code, error));
+    json(NAMED(cutAfter, status, code, error, engine));
 }
 
 static QJsonObject shippedContent()
@@ -42,6 +42,7 @@ DevService::DevService()
     addLocations();
     addProtection();
     addBypass();
+    addNodes();
 }
 
 void DevService::addFixedReplies()
@@ -69,6 +70,20 @@ void DevService::becomeTheBrandsService() const
     settings["APIHostsMirror"] = origin() + "/api-hosts.json";
 }
 
+void DevService::handOver(const QDir &folder, bool withEngine) const
+{
+    const auto write = [&](const char *variable, const QString &name, const QByteArray &content) {
+        if (!Files::replace(folder.filePath(name), content))
+            qFatal("Cannot write %s", qPrintable(folder.filePath(name)));
+        qputenv(variable, QFile::encodeName(folder.filePath(name)));
+    };
+    auto settings = Program::shared().settings;
+    if (withEngine)
+        settings["TunnelEngine"] = QCoreApplication::applicationDirPath() + "/../DevService/libStandInEngine.so";
+    write("BRAND_SETTINGS", "settings.json", printJson(settings));
+    write("SSL_CERT_FILE", "root.pem", authority.certificate().toPem());
+}
+
 int DevService::asked(const QString &path) const
 {
     int count = 0;
@@ -82,7 +97,7 @@ int DevService::asked(const QString &path) const
 TestAnswer DevService::answer(const QString &host, const Request &request)
 {
     const auto trouble = std::ranges::find_if(troubles, [&](const Trouble &trouble) {
-        return (trouble.host.isEmpty() || trouble.host == host)
+        return !trouble.engine && (trouble.host.isEmpty() || trouble.host == host)
             && (trouble.path.isEmpty() || request.url.startsWith(Operations::whole(trouble.path)));
     });
     if (trouble == troubles.end() || request.url == "/dev/trouble")

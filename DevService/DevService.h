@@ -2,7 +2,10 @@
 
 #include "DevService/Accounts.h"
 #include "DevService/Catalogue.h"
+#include "DevService/engine/NodeLine.h"
 #include "TAVICore/testing/DocumentSigner.h"
+
+#include <QTcpSocket>
 
 /// Something that goes wrong until it is taken back.
 struct Trouble {
@@ -19,6 +22,8 @@ struct Trouble {
     std::optional<int> status;
     std::optional<QString> code;
     std::optional<QString> error;
+    /// Makes it the stand-in engine's trouble instead; `host` is then an entry's name.
+    std::optional<EngineTrouble> engine;
 
     void fields(JsonFields &json);
 };
@@ -33,6 +38,7 @@ struct Trouble {
 /// A running program takes them too, until they are deleted there:
 ///
 ///     curl -k https://localhost:PORT/dev/trouble -d '{"path": "/vpn/config", "status": 503}'
+///     curl -k https://localhost:PORT/dev/trouble -d '{"engine": "silent"}'
 class DevService {
 public:
     /// The main host, and the one to fall back on.
@@ -50,6 +56,12 @@ public:
     QString origin() const { return servers_.front()->url(""); }
     /// How often a path was asked for.
     int asked(const QString &path) const;
+    /// The names of the entries to which a stand-in engine has a tunnel.
+    QStringList tunnels() const;
+    /// "trusttunnel://…"
+    QString configLink(const Accounts::Account &account, const VPNEntry &entry) const;
+    /// Makes it the service, and the stand-in their engine, for all programs that are started from here afterwards.
+    void handOver(const QDir &folder, bool withEngine = true) const;
 
     const TestAuthority authority{"DevService"};
     const DocumentSigner signer;
@@ -86,16 +98,20 @@ private:
     void addLocations();
     void addProtection();
     void addBypass();
+    void addNodes();
+    void openTunnel(const Request &request, QTcpSocket &line);
+    bool admits(const QString &credentials);
+    std::optional<EngineTrouble> troubleAt(const QString &node) const;
 
     /// Signs in, and hands over the person's tunnel configuration.
     AuthResponse welcome(Accounts::Account &account, const Call &call, const QString &conflict = "EMAIL_TAKEN");
-    /// "trusttunnel://…"
-    QString configLink(const Accounts::Account &account, const VPNEntry &entry) const;
+    static VPNEntriesCredentials credentialsOf(const Accounts::Account &account);
     QJsonObject signDocuments() const;
 
     /// The lists of hosts and of entries in reserve, which ride on replies.
     const QJsonObject documents_;
     QList<JoinCode> joinCodes_;
+    QList<std::pair<QString, QPointer<QTcpSocket>>> tunnels_;
     Operations operations_;
     std::vector<std::unique_ptr<TestServer>> servers_;
 };

@@ -6,11 +6,6 @@
 
 namespace {
 
-VPNEntriesCredentials credentialsOf(const Accounts::Account &account)
-{
-    return {"user-" + QString::number(account.profile.id), account.configToken};
-}
-
 VPNAssignment assignmentTo(const VPNLocation &location, bool isChosen)
 {
     return {location.group, location.city, location.countryCode, location.flag, isChosen ? "user" : "auto"};
@@ -28,6 +23,11 @@ QJsonObject usageOf(const QDate &day)
 }
 
 } // namespace
+
+VPNEntriesCredentials DevService::credentialsOf(const Accounts::Account &account)
+{
+    return {"user-" + QString::number(account.profile.id), account.configToken};
+}
 
 QString DevService::configLink(const Accounts::Account &account, const VPNEntry &entry) const
 {
@@ -58,11 +58,6 @@ QJsonObject DevService::signDocuments() const
 
 void DevService::addVPN()
 {
-    operations_.on("GET /vpn/alive", [](const Call &) {
-        TestAnswer answer;
-        answer.headers.set("X-TAVI-Via-Zuriru", "0");
-        return answer;
-    });
     operations_.on("GET /vpn/config", [this](const Call &call) {
         const auto &account = accounts.signedIn(call);
         if (const auto count = accounts.devicesOf(account).size(); count > Accounts::deviceLimit)

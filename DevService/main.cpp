@@ -1,21 +1,14 @@
-// `DevService COMMAND…` runs the application, or any other command. For a brand without a service it lends one,
-// which ends with the command.
+// `DevService COMMAND…` runs the application, or any other command, beside the build's VPN service. For a brand without
+// a service it lends one, and a tunnel engine. All end with the command.
 
 #include "DevService/DevService.h"
+#include "DevService/OwnVPNService.h"
 #include "Platform/process/Program.h"
+#include "Platform/vpn/VPNMessages.h"
 #include "Platform/world/World.h"
 #include "TAVICore/brand/BrandConfig.h"
 
 #include <csignal>
-
-/// Lets the programs that are started from here find what this one has made for them.
-static void handOver(const char *variable, const QString &path, const QByteArray &content)
-{
-    QFile file(path);
-    if (!file.open(QIODevice::WriteOnly) || file.write(content) != content.size())
-        qFatal("Cannot write %s", qPrintable(path));
-    qputenv(variable, QFile::encodeName(path));
-}
 
 int main(int argc, char **argv)
 {
@@ -26,10 +19,10 @@ int main(int argc, char **argv)
     const auto &settings = Program::shared().settings;
     if (BrandConfig(settings).apiBaseURL == BrandConfig::defaultAPIBaseURL) {
         service.emplace();
-        handOver("BRAND_SETTINGS", folder.filePath("settings.json"), printJson(settings));
-        handOver("SSL_CERT_FILE", folder.filePath("root.pem"), service->authority.certificate().toPem());
+        service->handOver(folder.path());
         qInfo("The brand names no service: DevService stands in at %s", qPrintable(service->origin()));
     }
+    const OwnVPNService vpnService(VPNBus::name() + ".Dev", {}, QDBusConnection::sessionBus());
 
     QProcess command;
     command.setProcessChannelMode(QProcess::ForwardedChannels);

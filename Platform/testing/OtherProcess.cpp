@@ -1,5 +1,7 @@
 #include "Platform/testing/OtherProcess.h"
 
+#include "Platform/files/Files.h"
+
 #include <csignal>
 #include <gtest/gtest.h>
 #include <sys/wait.h>
@@ -25,4 +27,24 @@ void OtherProcess::kill()
     if (id_ > 0)
         ::kill(id_, SIGKILL);
     join();
+}
+
+qint64 childOf(qint64 parent)
+{
+    if (parent <= 0)
+        return 0;
+    for (const auto &id : QDir("/proc").entryList({"[0-9]*"}, QDir::Dirs)) {
+        // After the name in brackets come the state and the parent.
+        const auto facts = Files::read("/proc/" + id + "/stat").value_or(QByteArray());
+        if (facts.mid(facts.lastIndexOf(')')).split(' ').value(2).toLongLong() == parent)
+            return id.toLongLong();
+    }
+    return 0;
+}
+
+void killProcess(qint64 id)
+{
+    // 0 would mean all of our own group.
+    ASSERT_GT(id, 0);
+    ::kill(pid_t(id), SIGKILL);
 }

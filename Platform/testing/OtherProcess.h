@@ -16,3 +16,8 @@ public:
 private:
     int id_;
 };
+
+/// The id of a process that another has started, or 0.
+qint64 childOf(qint64 parent);
+/// Kills a process on the spot; a test that has no id to give fails.
+void killProcess(qint64 id);

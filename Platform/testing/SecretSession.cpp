@@ -5,6 +5,7 @@
 #include <QtDBus>
 
 static const QString connectionName = "SecretSession";
+static const QString loginCollection = "/org/freedesktop/secrets/collection/login";
 
 SecretSession::SecretSession()
 {
@@ -29,13 +30,24 @@ SecretSession::SecretSession()
     waitUntil([&] { return bus.interface()->isServiceRegistered("org.freedesktop.secrets").value(); });
 }
 
+QDBusConnection SecretSession::bus() const
+{
+    return QDBusConnection(connectionName);
+}
+
+void SecretSession::clear()
+{
+    const QDBusInterface login("org.freedesktop.secrets", loginCollection, "org.freedesktop.Secret.Collection", bus());
+    for (const auto &item : login.property("Items").value<QList<QDBusObjectPath>>())
+        QDBusInterface(login.service(), item.path(), "org.freedesktop.Secret.Item", bus()).call("Delete");
+}
+
 void SecretSession::lock()
 {
     auto call = QDBusMessage::createMethodCall("org.freedesktop.secrets", "/org/freedesktop/secrets",
                                                "org.freedesktop.Secret.Service", "Lock");
-    const QDBusObjectPath login("/org/freedesktop/secrets/collection/login");
-    call << QVariant::fromValue(QList<QDBusObjectPath>{login});
-    QDBusConnection(connectionName).call(call);
+    call << QVariant::fromValue(QList<QDBusObjectPath>{QDBusObjectPath(loginCollection)});
+    bus().call(call);
 }
 
 void SecretSession::end()

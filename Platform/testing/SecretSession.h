@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QDBusConnection>
+
 /// A session bus with a secret service and settings of a test's own, which processes that are started
 /// afterwards share (see OtherProcess). The test can lock the service, and end it.
 class SecretSession {
@@ -8,6 +10,9 @@ public:
     SecretSession(const SecretSession &) = delete;
     ~SecretSession() { end(); }
 
+    QDBusConnection bus() const;
+    /// Removes all secrets.
+    void clear();
     void lock();
     void end();
 

@@ -71,6 +71,10 @@ private:
     {
         if (answer.silent)
             return;
+        if (answer.takeOver) {
+            socket_.disconnect(this);
+            return answer.takeOver(socket_);
+        }
         if (answer.raw) {
             socket_.write(*answer.raw);
             socket_.disconnectFromHost();

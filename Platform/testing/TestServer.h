@@ -3,6 +3,8 @@
 #include "Platform/http/Request.h"
 #include "Platform/testing/TestAuthority.h"
 
+class QTcpSocket;
+
 struct TestAnswer {
     int status = 200;
     Headers headers;
@@ -15,6 +17,8 @@ struct TestAnswer {
     bool silent = false;
     /// Sent in place of status, headers and body; then the connection ends.
     std::optional<QByteArray> raw;
+    /// Sends nothing, and leaves the connection to this.
+    std::function<void(QTcpSocket &)> takeOver;
 };
 
 struct TestServerOptions {

@@ -45,7 +45,8 @@ Task<std::optional<Response>> sendZuriruRequest(Request request, ZuriruTransport
     Session session({.idleLimit = transport.idleLimit,
                      .totalLimit = transport.totalLimit,
                      .trust = CertificatePinningDelegate(),
-                     .route = hosts.route});
+                     .route = hosts.route,
+                     .isOwnHost = APIHosts::isOwnHost});
     try {
         co_return co_await hosts.data(request, &session);
     } catch (const URLError &) {

@@ -1,0 +1,73 @@
+// The entries' end of the stand-in engine's tunnels.
+
+#include "DevService/DevService.h"
+#include "Platform/process/Program.h"
+
+void DevService::addNodes()
+{
+    for (auto *server : {&catalogue.server, &catalogue.lateServer}) {
+        server->answer = [this, other = server->answer](const Request &request) {
+            if (request.url != NodeLine::path)
+                return other(request);
+            return TestAnswer{.takeOver = [=, this](QTcpSocket &line) { openTunnel(request, line); }};
+        };
+    }
+    operations_.on("GET /vpn/alive", [this](const Call &) {
+        const bool isCarried = std::ranges::any_of(tunnels(), [this](const QString &node) { return !troubleAt(node); });
+        TestAnswer answer;
+        answer.headers.set("X-TAVI-Via-Zuriru", isCarried ? "1" : "0");
+        return answer;
+    });
+}
+
+void DevService::openTunnel(const Request &request, QTcpSocket &line)
+{
+    const auto credentials = QByteArray::fromBase64(request.headers.value("Authorization").section(' ', 1).toLatin1());
+    if (!admits(QString::fromUtf8(credentials))) {
+        line.write(NodeLine::line(NodeLine::denied));
+        return;
+    }
+    const auto node = request.headers.value("Host");
+    const auto answer = [this, node, &line] {
+        const auto trouble = troubleAt(node);
+        line.write(NodeLine::line(trouble ? textOf(*trouble) : NodeLine::fine));
+    };
+    answer();
+    QObject::connect(&line, &QTcpSocket::readyRead, [answer, &line] {
+        for (; line.canReadLine(); line.readLine())
+            answer();
+    });
+    tunnels_.removeIf([](const auto &tunnel) { return !tunnel.second; });
+    tunnels_.append({node, &line});
+}
+
+bool DevService::admits(const QString &credentials)
+{
+    if (Program::shared().settings.value("ServiceAccount") == credentials)
+        return true;
+    try {
+        const auto own = credentialsOf(accounts.withConfigToken(credentials.section(':', 1)));
+        return own.username == credentials.section(':', 0, 0);
+    } catch (const Refusal &) {
+        return false;
+    }
+}
+
+std::optional<EngineTrouble> DevService::troubleAt(const QString &node) const
+{
+    for (const auto &trouble : troubles) {
+        if (trouble.engine && (trouble.host.isEmpty() || trouble.host == node))
+            return trouble.engine;
+    }
+    return std::nullopt;
+}
+
+QStringList DevService::tunnels() const
+{
+    QStringList nodes;
+    for (const auto &[node, line] : tunnels_) {
+        if (line && line->state() == QTcpSocket::ConnectedState)
+            nodes << node;
+    }
+    return nodes;
+}

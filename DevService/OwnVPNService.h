@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QDBusConnection>
+
+/// The build's VPN service, under a bus name of its own and with this process's environment, which one that the
+/// bus starts would not see. Programs that are started afterwards find it. It is started again when it dies, and
+/// ends with this object.
+class OwnVPNService {
+public:
+    /// Returns when it can be called.
+    OwnVPNService(const QString &name, const QStringList &options, const QDBusConnection &bus);
+    ~OwnVPNService() { end(); }
+
+    qint64 processId() const { return process_.processId(); }
+    /// As the end of the session does.
+    void end();
+
+private:
+    QProcess process_;
+};
