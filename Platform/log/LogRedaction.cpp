@@ -18,7 +18,9 @@ QString LogRedaction::secrets(QString text)
     // A password may hold any character itself: rather too much is masked than a part of it shown.
     static const QRegularExpression password(R"(([A-Za-z][A-Za-z0-9+.\-]*://[^\s:/?#]*):[^\s"]*@)");
     static const QRegularExpression query(R"(([A-Za-z][A-Za-z0-9+.\-]*://[^\s?"]*\?)[^\s"]+)");
-    static const QRegularExpression word(R"RE(((?:password|passwd|secret|token|key|psk)"?\s*[=:]\s*)("[^"]*"|\S+))RE",
+    // A value is quoted, or quoted inside a quoted text, or ends at a blank.
+    static const QRegularExpression word(R"(((?:password|passwd|secret|token|key|psk)(?:\\?")?\s*[=:]\s*))"
+                                         R"((?:"(?:[^"\\]++|\\.)*+"?|\\"(?:[^\\]++|\\\\\\"|\\[^"])*+(?:\\")?|\S+))",
                                          QRegularExpression::CaseInsensitiveOption);
     return text.replace(password, "\\1:***@").replace(query, "\\1***").replace(word, "\\1***");
 }
