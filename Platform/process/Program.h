@@ -24,7 +24,7 @@ struct Program {
     QString version;
     QString build;
     /// On the clock of uptime.
-    Seconds startedAt = Clock::shared().uptime();
+    Seconds startedAt;
 
     QString machineModel;
     /// Always three numbers, "12.5.0".
