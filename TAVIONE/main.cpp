@@ -1,12 +1,13 @@
 // The application: an icon in the tray, and the windows that it opens.
 
+#include "Platform/defaults/Defaults.h"
 #include "Platform/desktop/Desktop.h"
 #include "Platform/desktop/Quitting.h"
 #include "Platform/desktop/SingleInstance.h"
-#include "Platform/keychain/Keychain.h"
 #include "Platform/log/Logger.h"
 #include "Platform/process/Program.h"
 #include "Platform/tasks/TaskOwner.h"
+#include "Platform/texts/Texts.h"
 #include "Platform/world/World.h"
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/catalogue/VPNEntries.h"
@@ -22,6 +23,7 @@
 #include "TAVIONE/shell/MacQuitCoordinator.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 #include "TAVIONE/shell/MenuBarIcon.h"
+#include "TAVIUIKit/messages/MacFeedbackCenter.h"
 #include "TAVIUIKit/theme/Appearance.h"
 
 #include <QApplication>
@@ -32,7 +34,7 @@ static void prepareAccount()
 {
     SharedAuthKeychain::setAppPrefix("com.tavione.vpn");
     start([]() -> Task<> {
-        co_await Keychain::shared().unlock();
+        co_await SharedAuthKeychain::waitForStoredSession();
         SharedAuthKeychain::migrateToNamespaced();
     });
     VPNEntries::shared().enabled = SignedAPIHosts::shared().enabled;
@@ -47,6 +49,16 @@ static void prepareConnection()
     }
     // There is no explanation to show before the VPN service's own question.
     VPNManager::shared().explainer().install({[]() -> Task<> { co_return; }});
+}
+
+static void tellThatNothingIsKept(bool isRefused)
+{
+    if (isRefused) {
+        MacFeedbackCenter::shared().show({.kind = SystemMessageKind::Error,
+                                          .title = localized("settings_not_kept_title"),
+                                          .message = localized("settings_not_kept_message"),
+                                          .primaryLabel = localized("ok")});
+    }
 }
 
 int main(int argc, char **argv)
@@ -69,6 +81,8 @@ int main(int argc, char **argv)
     prepareConnection();
     applyAppAppearance(appThemeIsDark());
     MacQuitCoordinator::shared();
+    const auto refusals =
+        World::shared<DefaultsSuites>().isRefused.observe(tellThatNothingIsKept, Published<bool>::SkipRepeats);
     QObject::connect(&Quitting::shared(), &Quitting::decided, &application, [] { QCoreApplication::exit(); });
 
     const auto showMainWindow = [] { MacWindowManager::shared().showMainWindow(); };

@@ -1,7 +1,7 @@
 #pragma once
 
-struct sqlite3;
-struct sqlite3_stmt;
+#include "Platform/defaults/DefaultsFile.h"
+#include "Platform/values/Published.h"
 
 /// What Defaults can read.
 template <class T>
@@ -10,7 +10,8 @@ concept Storable = std::same_as<T, bool> || std::same_as<T, int> || std::same_as
     || std::same_as<T, QStringList> || std::same_as<T, QVariantList> || std::same_as<T, QVariantMap>;
 
 /// Settings and small facts that outlive a process: standard() belongs to one program, a suite is
-/// shared by all programs of the person. What another process wrote shows at the next read.
+/// shared by all programs of the person. What another process wrote shows at the next read. What can't be written,
+/// on a full disk or while a stopped program holds the file, counts in this process and goes out with a later write.
 ///
 ///     const bool autoConnect = Defaults::standard().get("autoConnect", false);
 class Defaults {
@@ -19,7 +20,7 @@ public:
     static Defaults &standard();
     static Defaults &suite(const QString &name);
 
-    explicit Defaults(const QString &file);
+    explicit Defaults(const QString &file, std::function<void()> refused = [] {});
     Defaults(const Defaults &) = delete;
     ~Defaults();
 
@@ -70,25 +71,24 @@ private:
         Defaults &defaults_;
         int exceptions_ = std::uncaught_exceptions();
     };
-    struct Finalize {
-        void operator()(sqlite3_stmt *statement) const;
-    };
-    using Statement = std::unique_ptr<sqlite3_stmt, Finalize>;
 
     static bool fits(const QVariant &value, QMetaType type);
     QVariant read(const QString &key) const;
+    QVariant stored(const QString &key) const;
     void dropOutdated() const;
     void begin();
     void end(bool keep);
 
-    bool open(const QString &file);
-    Statement prepare(const char *sql) const;
-    bool run(const Statement &statement) const;
-
-    sqlite3 *database_ = nullptr;
-    Statement version_, select_, insert_, delete_, begin_, commit_, rollback_;
+    DefaultsFile file_;
+    const std::function<void()> refused_;
     int depth_ = 0;
-    /// What was read since another process last wrote; invalid values for absent keys.
+    bool isLocked_ = false;
+    // By key; invalid values for absent ones.
+    /// What the step under way has written.
+    QHash<QString, QVariant> written_;
+    /// What the file has not taken yet.
+    mutable QHash<QString, QVariant> unsaved_;
+    /// What was read since another process last wrote.
     mutable QHash<QString, QVariant> known_;
     mutable qint64 knownVersion_ = 0;
 };
@@ -100,6 +100,9 @@ public:
     explicit DefaultsSuites(Place place = OnDisk) : place_(place) {}
 
     Defaults &open(const QString &name);
+
+    /// Becomes true when the disk refuses one of them: the person should know that nothing is kept.
+    Published<bool> isRefused;
 
 private:
     Place place_;

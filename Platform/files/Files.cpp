@@ -3,8 +3,6 @@
 #include "Platform/process/Program.h"
 #include "Platform/world/World.h"
 
-#include <unistd.h>
-
 namespace {
 
 constexpr auto ownerOnly = QFile::ReadOwner | QFile::WriteOwner;
@@ -54,16 +52,10 @@ std::optional<QByteArray> Files::read(const QString &path)
 bool Files::replace(const QString &path, const QByteArray &content)
 {
     makeFolder(QFileInfo(path).path());
-    QTemporaryFile file(path + ".XXXXXX");
-    if (!file.open() || file.write(content) != content.size() || !file.flush() || !move(file.fileName(), path))
-        return false;
-    file.setAutoRemove(false);
-    // The disk may take its time; the loop doesn't wait for it.
-    QThreadPool::globalInstance()->start([disk = dup(file.handle())] {
-        fdatasync(disk);
-        close(disk);
-    });
-    return true;
+    // Has no name until all of it is on the disk, so that a killed writer leaves nothing behind.
+    QSaveFile file(path);
+    return file.open(QFile::WriteOnly) && file.setPermissions(ownerOnly) && file.write(content) == content.size()
+        && file.commit();
 }
 
 bool Files::append(const QString &path, const QByteArray &content)

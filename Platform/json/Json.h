@@ -38,6 +38,17 @@ template <class T> std::optional<T> tryDecode(const QByteArray &text, JsonDates 
     }
 }
 
+/// A stored list, of which a malformed entry costs only itself.
+template <class T> QList<T> tryDecodeEntries(const QByteArray &text, JsonDates dates = JsonDates::SecondsSince2001)
+{
+    QList<T> list;
+    for (auto &entry : tryDecode<QList<JsonEntry<T>>>(text, dates).value_or(QList<JsonEntry<T>>())) {
+        if (entry.value)
+            list << std::move(*entry.value);
+    }
+    return list;
+}
+
 template <class T> QByteArray encode(const T &value, JsonDates dates = JsonDates::SecondsSince2001)
 {
     return printJson(writeJson(value, dates));

@@ -79,12 +79,7 @@ SecretCollection *defaultCollection(SecretService *service, GCancellable *cancel
                                             error);
 }
 
-/// How often an item was changed stands where all programs that share it see it.
-Defaults &changesOf(const KeychainItem &item)
-{
-    return item.group.isEmpty() ? Defaults::standard() : Defaults::suite(item.group);
-}
-
+/// Counts the item's changes, before and after each: the count is odd while one is under way.
 QString changesKey(const KeychainItem &item)
 {
     return "keychain/" + item.service + "/" + item.account;
@@ -98,9 +93,14 @@ DesktopKeychain::~DesktopKeychain()
         g_cancellable_cancel(prompt_.get());
 }
 
-Keychain::Answer DesktopKeychain::read(const KeychainItem &item)
+Keychain::Answer DesktopKeychain::readSecret(const KeychainItem &item)
 {
-    const int changes = changesOf(item).get(changesKey(item), 0);
+    int changes = notesOn(item).get(changesKey(item), 0);
+    if (changes % 2) {
+        // Waits for the writer, or counts for one that has died.
+        notesOn(item).update<int>(changesKey(item),
+                                  [&](auto count) { return changes = (count.value_or(0) + 1) / 2 * 2; });
+    }
     const auto known = known_.find(item);
     if (known != known_.end() && known->second.changes == changes)
         return known->second.answer;
@@ -110,7 +110,7 @@ Keychain::Answer DesktopKeychain::read(const KeychainItem &item)
     return answer;
 }
 
-KeychainStatus DesktopKeychain::add(const KeychainItem &item, const QByteArray &secret)
+KeychainStatus DesktopKeychain::addSecret(const KeychainItem &item, const QByteArray &secret)
 {
     return write(item, {KeychainStatus::Done, secret}, [&](const Exchange &exchange) -> Answer {
         const auto present = exchange.find(item);
@@ -120,34 +120,40 @@ KeychainStatus DesktopKeychain::add(const KeychainItem &item, const QByteArray &
     });
 }
 
-KeychainStatus DesktopKeychain::save(const KeychainItem &item, const QByteArray &secret)
+KeychainStatus DesktopKeychain::saveSecret(const KeychainItem &item, const QByteArray &secret)
 {
     // Callers save what they have received, which mostly is what is there.
-    if (const auto present = read(item); present.status == KeychainStatus::Done && present.secret == secret)
+    if (const auto present = readSecret(item); present.status == KeychainStatus::Done && present.secret == secret)
         return KeychainStatus::Done;
     return write(item, {KeychainStatus::Done, secret},
                  [&](const Exchange &exchange) { return exchange.save(item, secret); });
 }
 
-KeychainStatus DesktopKeychain::remove(const KeychainItem &item)
+KeychainStatus DesktopKeychain::removeSecret(const KeychainItem &item)
 {
     return write(item, {KeychainStatus::NotFound}, [&](const Exchange &exchange) { return exchange.remove(item); });
 }
 
 KeychainStatus DesktopKeychain::write(const KeychainItem &item, const Answer &written, const Call &call)
 {
-    // Inside the transaction no other process writes a secret of the same group.
-    auto &changes = changesOf(item);
-    return changes.transaction([&] {
-        const auto status = ask(call).status;
-        known_.erase(item);
-        if (status == KeychainStatus::Done) {
-            const int count = changes.get(changesKey(item), 0) + 1;
-            changes.set(changesKey(item), count);
-            known_[item] = {count, written};
-        }
-        return status;
-    });
+    auto &notes = notesOn(item);
+    const auto key = changesKey(item);
+    std::optional<KeychainStatus> status;
+    while (!status) {
+        notes.update<int>(key, [](auto count) { return count.value_or(0) | 1; });
+        // In here no other process writes a secret of the same group.
+        notes.transaction([&] {
+            const int count = notes.get(key, 0) + 1;
+            if (count % 2)
+                return; // a reader has taken us for dead
+            status = ask(call).status;
+            notes.set(key, count);
+            known_.erase(item);
+            if (status == KeychainStatus::Done)
+                known_[item] = {count, written};
+        });
+    }
+    return *status;
 }
 
 Keychain::Answer DesktopKeychain::ask(const Call &call)
@@ -194,7 +200,7 @@ Keychain::Answer DesktopKeychain::askOnWorker(const Call &call, GCancellable *ca
     return {KeychainStatus::Unavailable};
 }
 
-Task<KeychainStatus> DesktopKeychain::unlock()
+Task<KeychainStatus> DesktopKeychain::askToUnlock()
 {
     if (!prompt_)
         prompt_.reset(g_cancellable_new(), g_object_unref);

@@ -11,11 +11,12 @@ class DesktopKeychain : public Keychain {
 public:
     ~DesktopKeychain() override;
 
-    Answer read(const KeychainItem &item) override;
-    KeychainStatus add(const KeychainItem &item, const QByteArray &secret) override;
-    KeychainStatus save(const KeychainItem &item, const QByteArray &secret) override;
-    KeychainStatus remove(const KeychainItem &item) override;
-    Task<KeychainStatus> unlock() override;
+protected:
+    Answer readSecret(const KeychainItem &item) override;
+    KeychainStatus addSecret(const KeychainItem &item, const QByteArray &secret) override;
+    KeychainStatus saveSecret(const KeychainItem &item, const QByteArray &secret) override;
+    KeychainStatus removeSecret(const KeychainItem &item) override;
+    Task<KeychainStatus> askToUnlock() override;
 
 private:
     struct Exchange;

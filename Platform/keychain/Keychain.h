@@ -1,6 +1,8 @@
 #pragma once
 
-#include "Platform/tasks/Task.h"
+#include "Platform/tasks/TaskOwner.h"
+
+class Defaults;
 
 /// Where a secret lies. Programs that name the same access group share it.
 struct KeychainItem {
@@ -25,7 +27,7 @@ enum class KeychainStatus {
 /// The person's secrets, in the desktop's secret service. Calls are synchronous, because callers need the
 /// truth of the moment and ask often: reads are answered from memory until one of our processes has
 /// written, and a service that doesn't answer holds the loop up once, and briefly. Nothing but unlock()
-/// ever shows a prompt.
+/// and openFor() ever shows a prompt.
 class Keychain {
 public:
     static Keychain &shared();
@@ -35,14 +37,36 @@ public:
         KeychainStatus status;
         QByteArray secret;
     };
-    virtual Answer read(const KeychainItem &item) = 0;
+    Answer read(const KeychainItem &item);
     /// Fails when there is one already, also when two processes add it at the same time.
-    virtual KeychainStatus add(const KeychainItem &item, const QByteArray &secret) = 0;
+    KeychainStatus add(const KeychainItem &item, const QByteArray &secret);
     /// Adds the secret, or puts it in the place of the one that is there.
-    virtual KeychainStatus save(const KeychainItem &item, const QByteArray &secret) = 0;
-    virtual KeychainStatus remove(const KeychainItem &item) = 0;
+    KeychainStatus save(const KeychainItem &item, const QByteArray &secret);
+    /// Counts also when the keychain is unavailable: the secret is not found from now on, and goes when it opens.
+    KeychainStatus remove(const KeychainItem &item);
 
-    /// Lets the desktop ask the person for the password when the keychain is locked. For the application
-    /// alone: a tunnel or a widget has nobody to ask.
-    virtual Task<KeychainStatus> unlock() = 0;
+    // For the application alone: a tunnel or a widget has nobody to ask.
+    /// Before a secret is saved: lets the desktop ask the person for the password when the keychain is locked, and
+    /// makes one where there is none. All who wait share one question.
+    Task<KeychainStatus> unlock();
+    /// Before a secret is read: unlocks only when we have put that one there.
+    Task<> openFor(KeychainItem item);
+
+protected:
+    /// Where all programs that share the item keep what they know of it.
+    static Defaults &notesOn(const KeychainItem &item);
+
+    virtual Answer readSecret(const KeychainItem &item) = 0;
+    virtual KeychainStatus addSecret(const KeychainItem &item, const QByteArray &secret) = 0;
+    virtual KeychainStatus saveSecret(const KeychainItem &item, const QByteArray &secret) = 0;
+    virtual KeychainStatus removeSecret(const KeychainItem &item) = 0;
+    virtual Task<KeychainStatus> askToUnlock() = 0;
+
+private:
+    /// False when the item is still to be removed.
+    bool finishRemovals(const KeychainItem &item);
+    KeychainStatus noteHeld(const KeychainItem &item, KeychainStatus written);
+
+    Task<KeychainStatus> unlocking_;
+    TaskOwner tasks_;
 };

@@ -29,8 +29,11 @@ QString nameOfMachine()
 
 } // namespace
 
+static const Seconds loadedAt = std::chrono::steady_clock::now().time_since_epoch();
+
 Program::Program()
-    : machineModel(nameOfMachine()),
+    : startedAt(loadedAt),
+      machineModel(nameOfMachine()),
       osVersion(threeNumbers(QSysInfo::productVersion())),
       reportedOSVersion(QSysInfo::productVersion()),
       computerName(QSysInfo::machineHostName()),

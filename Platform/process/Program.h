@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Platform/time/Clock.h"
+
 #include <QJsonObject>
 
 /// What a program knows of itself and of the machine it runs on. A test changes what it needs:
@@ -21,6 +23,8 @@ struct Program {
     bool isExtension;
     QString version;
     QString build;
+    /// On the clock of uptime.
+    Seconds startedAt;
 
     QString machineModel;
     /// Always three numbers, "12.5.0".

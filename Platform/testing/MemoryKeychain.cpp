@@ -1,6 +1,6 @@
 #include "Platform/testing/MemoryKeychain.h"
 
-Keychain::Answer MemoryKeychain::read(const KeychainItem &item)
+Keychain::Answer MemoryKeychain::readSecret(const KeychainItem &item)
 {
     if (locked)
         return {KeychainStatus::Unavailable, {}};
@@ -10,14 +10,14 @@ Keychain::Answer MemoryKeychain::read(const KeychainItem &item)
     return {KeychainStatus::Done, found->second};
 }
 
-KeychainStatus MemoryKeychain::add(const KeychainItem &item, const QByteArray &secret)
+KeychainStatus MemoryKeychain::addSecret(const KeychainItem &item, const QByteArray &secret)
 {
     if (locked)
         return KeychainStatus::Unavailable;
     return secrets_.emplace(item, secret).second ? KeychainStatus::Done : KeychainStatus::AlreadyExists;
 }
 
-KeychainStatus MemoryKeychain::save(const KeychainItem &item, const QByteArray &secret)
+KeychainStatus MemoryKeychain::saveSecret(const KeychainItem &item, const QByteArray &secret)
 {
     if (locked)
         return KeychainStatus::Unavailable;
@@ -25,15 +25,16 @@ KeychainStatus MemoryKeychain::save(const KeychainItem &item, const QByteArray &
     return KeychainStatus::Done;
 }
 
-KeychainStatus MemoryKeychain::remove(const KeychainItem &item)
+KeychainStatus MemoryKeychain::removeSecret(const KeychainItem &item)
 {
     if (locked)
         return KeychainStatus::Unavailable;
     return secrets_.erase(item) ? KeychainStatus::Done : KeychainStatus::NotFound;
 }
 
-Task<KeychainStatus> MemoryKeychain::unlock()
+Task<KeychainStatus> MemoryKeychain::askToUnlock()
 {
-    locked = false;
-    co_return KeychainStatus::Done;
+    timesAsked += locked;
+    locked = locked && refuses;
+    co_return locked ? KeychainStatus::Unavailable : KeychainStatus::Done;
 }

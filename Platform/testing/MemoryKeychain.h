@@ -6,12 +6,16 @@
 class MemoryKeychain : public Keychain {
 public:
     bool locked = false;
+    /// What the person says when asked to unlock it, and how often they were.
+    bool refuses = false;
+    int timesAsked = 0;
 
-    Answer read(const KeychainItem &item) override;
-    KeychainStatus add(const KeychainItem &item, const QByteArray &secret) override;
-    KeychainStatus save(const KeychainItem &item, const QByteArray &secret) override;
-    KeychainStatus remove(const KeychainItem &item) override;
-    Task<KeychainStatus> unlock() override;
+protected:
+    Answer readSecret(const KeychainItem &item) override;
+    KeychainStatus addSecret(const KeychainItem &item, const QByteArray &secret) override;
+    KeychainStatus saveSecret(const KeychainItem &item, const QByteArray &secret) override;
+    KeychainStatus removeSecret(const KeychainItem &item) override;
+    Task<KeychainStatus> askToUnlock() override;
 
 private:
     std::map<KeychainItem, QByteArray> secrets_;

@@ -1,9 +1,14 @@
 #include "Platform/defaults/Defaults.h"
 
+#include "Platform/files/Files.h"
 #include "Platform/testing/OtherProcess.h"
+#include "Platform/testing/RecordedLog.h"
 #include "Platform/testing/TestWorld.h"
 
+#include <csignal>
 #include <gtest/gtest.h>
+#include <sqlite3.h>
+#include <sys/resource.h>
 
 TEST(DefaultsTest, ReadsOnlyWhatHasTheRightType)
 {
@@ -103,4 +108,69 @@ TEST(DefaultsTest, LosesNothingWhenOneOfTwoWritersIsKilled)
     EXPECT_EQ(defaults.get("all", 0), 500 + defaults.get("killed", 0));
     for (int step = 0; step < 500; ++step)
         ASSERT_EQ(defaults.get("steady" + QString::number(step), -1), step);
+}
+
+TEST(DefaultsTest, DamageCostsWhatIsDamagedOnce)
+{
+    const RecordedLog log;
+    const QTemporaryDir folder;
+    const auto file = folder.filePath("defaults");
+    Files::replace(file, QByteArray(5000, 'x'));
+    Defaults(file).set("kept", 1);
+    EXPECT_TRUE(QFile::exists(file + ".damaged"));
+
+    sqlite3 *database = nullptr;
+    sqlite3_open(qUtf8Printable(file), &database);
+    EXPECT_EQ(sqlite3_exec(database, "INSERT INTO defaults VALUES ('cut', x'41')", nullptr, nullptr, nullptr),
+              SQLITE_OK);
+    sqlite3_close(database);
+    const Defaults defaults(file);
+    EXPECT_FALSE(defaults.has("cut"));
+    EXPECT_EQ(defaults.get<int>("kept"), 1);
+}
+
+TEST(DefaultsTest, AFullDiskLosesNothingThatWasKept)
+{
+    const QTemporaryDir folder;
+    const auto file = folder.filePath("defaults");
+    Defaults(file).set("old", 1);
+    OtherProcess program([&] {
+        const RecordedLog log;
+        std::signal(SIGXFSZ, SIG_IGN);
+        const auto setRoom = [](rlim_t bytes) {
+            const rlimit limit{bytes, RLIM_INFINITY};
+            setrlimit(RLIMIT_FSIZE, &limit);
+        };
+        int refusals = 0;
+        setRoom(0);
+        EXPECT_EQ(Defaults(file, [&] { ++refusals; }).get<int>("old"), 1);
+        setRoom(RLIM_INFINITY);
+        Defaults defaults(file, [&] { ++refusals; });
+        setRoom(0);
+        defaults.set("new", 2);
+        EXPECT_EQ(defaults.get<int>("new"), 2);
+        setRoom(RLIM_INFINITY);
+        EXPECT_EQ(refusals, 2);
+        defaults.set("later", 3);
+        EXPECT_EQ(Defaults(file).get<int>("new"), 2);
+    });
+    EXPECT_TRUE(program.join());
+}
+
+TEST(DefaultsTest, AStoppedWriterIsWaitedForOnce)
+{
+    const RecordedLog log;
+    const QTemporaryDir folder;
+    Defaults stopped(folder.filePath("defaults")), ours(folder.filePath("defaults"));
+    stopped.transaction([&] {
+        stopped.set("both", "theirs");
+        ours.set("both", "ours");
+        const QDeadlineTimer limit(4000);
+        ours.transaction([&] { ours.set("a", 1), ours.set("b", 2); });
+        EXPECT_FALSE(limit.hasExpired());
+        EXPECT_EQ(ours.get<int>("b"), 2);
+    });
+    ours.set("c", 3);
+    EXPECT_EQ(stopped.get<int>("a"), 1);
+    EXPECT_EQ(ours.get<QString>("both"), "theirs");
 }

@@ -86,7 +86,7 @@ TEST(KeychainTest, IsUnavailableAtOnceWhenLockedOrGone)
         [](Keychain &keychain) { return keychain.read(token).status; },
         [](Keychain &keychain) { return keychain.add({"service", "new", "group"}, "secret"); },
         [](Keychain &keychain) { return keychain.save(token, "other"); },
-        [](Keychain &keychain) { return keychain.remove(token); },
+        [](Keychain &keychain) { return keychain.remove({"service", "other", "group"}); },
         // There is no display to ask the person on.
         [](Keychain &keychain) { return await(keychain.unlock()); },
     };

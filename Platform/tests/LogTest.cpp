@@ -44,7 +44,13 @@ TEST(LogTest, SecretsAreMaskedWhereverTheyStand)
         {"dial tt://ann@mail:sec@re/t@host failed", "dial tt://ann@mail:***@host failed"},
         {"GET https://host/list?user=7&id=9 gave 500", "GET https://host/list?*** gave 500"},
         {"Password = \"two words\", rest", "Password = ***, rest"},
+        {R"(password = "cut off)", "password = ***"},
+        {R"({"password":"a \" b","port":1})", R"({"password":***,"port":1})"},
+        {R"(got "{\"password\":\"a \\\" b\",\"port\":1}")", R"(got "{\"password\":***,\"port\":1}")"},
         {R"({"token":"abc","port":443})", R"({"token":***,"port":443})"},
+        {"Authorization: Bearer abc.def sent", "Authorization: Bearer *** sent"},
+        {R"({"authorization":"abc"})", R"({"authorization":"***"})"},
+        {"dial tt://abc123@host:443 failed", "dial tt://***@host:443 failed"},
         {"psk: abc def", "psk: *** def"},
         {"connected to host:443 as ann", "connected to host:443 as ann"},
     };

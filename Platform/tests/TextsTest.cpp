@@ -101,6 +101,11 @@ TEST_F(TextsTest, WordNumbersDatesAndNamesInTheirLanguage)
     EXPECT_EQ(relativeTimeText(moment - 301, moment), "5 min. ago");
     EXPECT_EQ(relativeTimeText(moment + 7300, moment), "in 2 hr.");
     EXPECT_EQ(relativeTimeText(moment - 0.4, moment), "now");
+    EXPECT_EQ(relativeTimeText(moment - 301, moment, "en", UnitNames::Full), "5 minutes ago");
+    EXPECT_EQ(dayAndTimeText(moment, moment + 86400, "de"), "gestern, 00:00");
+    EXPECT_EQ(dateTextFromTemplate(0, "dMMM", "en", "America/Lima"), "Dec 31");
+    for (const auto *language : {"en_US", "en_US.UTF-8", "C"})
+        EXPECT_EQ(dateTextFromTemplate(moment, "dMMM", language), "Mar 5");
     EXPECT_EQ(regionName("de", "zh-Hans"), "德国");
     EXPECT_EQ(regionName("XQ"), QString());
     EXPECT_EQ(listText({"a", "b", "c"}), "a, b, and c");

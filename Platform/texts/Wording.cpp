@@ -13,8 +13,9 @@ namespace {
 icu::Locale localeOf(const QString &language)
 {
     UErrorCode status = U_ZERO_ERROR;
-    const QString &tag = language.isEmpty() ? Texts::shared().language.get() : language;
-    return icu::Locale::forLanguageTag(tag.toStdString(), status);
+    QString tag = (language.isEmpty() ? Texts::shared().language.get() : language).section('.', 0, 0);
+    const auto locale = icu::Locale::forLanguageTag(tag.replace('_', '-').toStdString(), status);
+    return U_SUCCESS(status) && *locale.getLanguage() ? locale : icu::Locale::getEnglish();
 }
 
 QString fromIcu(const icu::UnicodeString &text)
@@ -27,10 +28,12 @@ icu::UnicodeString toIcu(const QString &text)
     return icu::UnicodeString(reinterpret_cast<const char16_t *>(text.utf16()), int(text.size()));
 }
 
-QString dateText(double moment, const icu::UnicodeString &pattern, const icu::Locale &locale)
+QString dateText(double moment, const icu::UnicodeString &pattern, const icu::Locale &locale, const QString &zone = {})
 {
     UErrorCode status = U_ZERO_ERROR;
-    const icu::SimpleDateFormat format(pattern, locale, status);
+    icu::SimpleDateFormat format(pattern, locale, status);
+    if (U_SUCCESS(status) && !zone.isEmpty())
+        format.adoptTimeZone(icu::TimeZone::createTimeZone(toIcu(zone)));
     icu::UnicodeString text;
     return U_FAILURE(status) ? QString() : fromIcu(format.format(moment * 1000, text));
 }
@@ -58,7 +61,7 @@ QString dateText(double moment, const QString &pattern, const QString &language)
     return dateText(moment, toIcu(pattern), localeOf(language));
 }
 
-QString dateTextFromTemplate(double moment, const QString &parts, const QString &language)
+QString dateTextFromTemplate(double moment, const QString &parts, const QString &language, const QString &zone)
 {
     // Finding a pattern takes a third of a millisecond, and lists ask for it with every row.
     thread_local QHash<std::pair<std::string, QString>, icu::UnicodeString> patterns;
@@ -71,10 +74,24 @@ QString dateTextFromTemplate(double moment, const QString &parts, const QString 
         if (U_SUCCESS(status))
             pattern = generator->getBestPattern(toIcu(parts), status);
     }
-    return dateText(moment, pattern, locale);
+    return dateText(moment, pattern, locale, zone);
 }
 
-QString relativeTimeText(double moment, double now, const QString &language)
+QString dayAndTimeText(double moment, double now, const QString &language)
+{
+    const auto dayOf = [](double moment) { return QDateTime::fromSecsSinceEpoch(qint64(moment)).date(); };
+    const qint64 days = dayOf(now).daysTo(dayOf(moment));
+    if (std::abs(days) > 1)
+        return dateTextFromTemplate(moment, "yMMMdjm", language);
+    UErrorCode status = U_ZERO_ERROR;
+    const icu::RelativeDateTimeFormatter formatter(localeOf(language), status);
+    icu::UnicodeString day, text;
+    formatter.format(double(days), UDAT_REL_UNIT_DAY, day, status);
+    return fromIcu(
+        formatter.combineDateAndTime(day, toIcu(dateTextFromTemplate(moment, "jm", language)), text, status));
+}
+
+QString relativeTimeText(double moment, double now, const QString &language, UnitNames names)
 {
     constexpr std::pair<double, URelativeDateTimeUnit> units[] = {
         {365 * 86400., UDAT_REL_UNIT_YEAR}, {30 * 86400., UDAT_REL_UNIT_MONTH}, {7 * 86400., UDAT_REL_UNIT_WEEK},
@@ -86,7 +103,8 @@ QString relativeTimeText(double moment, double now, const QString &language)
     const double count = std::trunc(distance / unit->first);
 
     UErrorCode status = U_ZERO_ERROR;
-    const icu::RelativeDateTimeFormatter formatter(localeOf(language), nullptr, UDAT_STYLE_SHORT,
+    const icu::RelativeDateTimeFormatter formatter(localeOf(language), nullptr,
+                                                   names == UnitNames::Full ? UDAT_STYLE_LONG : UDAT_STYLE_SHORT,
                                                    UDISPCTX_CAPITALIZATION_NONE, status);
     icu::UnicodeString text;
     if (count == 0)

@@ -42,3 +42,12 @@ Clock &Clock::shared()
 {
     return World::shared<Clock, SystemClock>();
 }
+
+std::optional<Seconds> Clock::ageOf(std::optional<double> moment) const
+{
+    // Stored moments are rounded, and a clock is corrected by a little all the time.
+    constexpr double slack = 1;
+    if (!moment || !(*moment <= now() + slack))
+        return std::nullopt;
+    return Seconds(std::max(now() - *moment, 0.0));
+}

@@ -32,6 +32,8 @@ public:
 
     /// Wall time as a date, in UTC.
     QDateTime date() const { return QDateTime::fromMSecsSinceEpoch(qRound64(now() * 1000), Qt::UTC); }
+    /// How long ago a moment of wall time was. Nothing for none, and for one from a clock that ran ahead.
+    std::optional<Seconds> ageOf(std::optional<double> moment) const;
 
     Timer after(Seconds delay, std::function<void()> ring) { return set(delay, false, std::move(ring)); }
     Timer every(Seconds period, std::function<void()> ring) { return set(period, true, std::move(ring)); }

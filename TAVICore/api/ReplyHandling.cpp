@@ -56,7 +56,8 @@ APIError APIClient::errorOf(const Response &response) const
         {"EMAIL_TAKEN", APIError::EmailBelongsToAnotherAccount},
         {"EMAIL_BELONGS_TO_ANOTHER_ACCOUNT", APIError::EmailBelongsToAnotherAccount},
     };
-    apiErrorLogger(QUrl(response.url).path(), response.status);
+    if (apiErrorLogger)
+        apiErrorLogger(QUrl(response.url).path(), response.status);
     const auto body = tryDecode<ErrorResponse>(response.body);
     if (!body)
         return APIError::httpError(response.status);

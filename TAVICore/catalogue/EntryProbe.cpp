@@ -72,18 +72,21 @@ Task<QList<EntryProbe::Answer>> EntryProbe::run(QList<Target> targets, Seconds t
 QList<QList<EntryProbe::Target>> EntryProbe::waves(const QList<Target> &targets, int perSNI, int limit)
 {
     QList<QList<Target>> waves;
-    auto left = targets;
-    while (!left.isEmpty()) {
-        QList<Target> wave;
-        QList<Target> rest;
-        QHash<QString, int> ofName;
-        for (const auto &target : std::as_const(left)) {
-            const bool fits = wave.size() < limit && ofName[target.name] < perSNI;
-            (fits ? wave : rest) << target;
-            ofName[target.name] += fits;
-        }
-        waves << wave;
-        left = rest;
+    struct Place {
+        qsizetype wave = 0;
+        int taken = 0;
+    };
+    QHash<QString, Place> places;
+    qsizetype firstOpen = 0;
+    for (const auto &target : targets) {
+        auto &place = places[target.name];
+        if (place.taken >= perSNI || place.wave < firstOpen)
+            place = {std::max(place.wave + 1, firstOpen), 0};
+        waves.resize(std::max(waves.size(), place.wave + 1));
+        waves[place.wave] << target;
+        ++place.taken;
+        while (firstOpen < waves.size() && waves[firstOpen].size() >= limit)
+            ++firstOpen;
     }
     return waves;
 }
@@ -116,17 +119,14 @@ QList<EntryProbe::Target> EntryProbe::allowed(const QList<Target> &targets, cons
     QSet<QString> relays;
     for (const auto &relay : block.relays)
         relays << relay.addr;
-    QMultiHash<QString, const VPNEntry *> byName;
+    QHash<QString, QSet<QString>> addressesByName;
     for (const auto &entry : block.entries)
-        byName.insert(entry.name, &entry);
-    QList<Target> allowed;
-    for (const auto &target : targets) {
-        const auto named = byName.values(target.name);
-        if (std::ranges::any_of(named, [&](const auto *entry) {
-                return relays.contains(target.address) || entry->addresses.contains(target.address);
-            }))
-            allowed << target;
-    }
+        addressesByName[entry.name] += QSet(entry.addresses.begin(), entry.addresses.end());
+    auto allowed = targets;
+    allowed.removeIf([&](const Target &target) {
+        const auto own = addressesByName.constFind(target.name);
+        return own == addressesByName.cend() || !(relays.contains(target.address) || own->contains(target.address));
+    });
     return allowed;
 }
 

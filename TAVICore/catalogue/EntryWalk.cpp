@@ -13,31 +13,37 @@ std::optional<QString> lowered(const std::optional<QString> &text)
 class StepCollector {
 public:
     StepCollector(const VPNEntriesBlock &block, const EntryWalk::Circumstances &known)
-        : block_(block),
-          known_(known),
-          relays_(block.relaysForNewConnect()),
-          remembered_(known.remembered.begin(), known.remembered.end())
+        : block_(block), known_(known), remembered_(known.remembered.begin(), known.remembered.end())
     {
+        QSet<QString> proven;
+        for (const auto &key : known.remembered)
+            proven << key.section('|', 1, 1);
+        auto relays = block.relays;
+        std::ranges::stable_sort(relays, {}, [&](const VPNRelay &relay) {
+            return std::pair(known.failedRelay.contains(relay.addr), !proven.contains(relay.addr));
+        });
+        const QSet<qint64> drained(block.relayDrain.begin(), block.relayDrain.end());
+        for (const auto &relay : std::as_const(relays))
+            (drained.contains(relay.id) ? draining_ : relays_) << relay;
     }
 
     /// Says whether there was any.
     bool addRelayed(const VPNEntry &entry, bool isCurrent)
     {
-        bool isRelayed = false;
-        for (const auto &relay : relays_) {
-            if (block_.isRelayDead(relay, entry.id))
-                continue;
-            if (block_.isRelayDraining(relay) && block_.hasUndrainedRelay(entry.id)) {
-                ++drainSkipped;
-                continue;
-            }
-            isRelayed = true;
+        auto relays = reaching(entry, relays_);
+        const auto draining = reaching(entry, draining_);
+        if (relays.isEmpty())
+            relays = draining;
+        else
+            drainSkipped += int(draining.size());
+        // That the direct way to an entry has failed says nothing against its relays.
+        const double entryFailedAt = known_.directFailed.contains(entry.id) ? 0 : known_.failedAt.value(entry.id);
+        for (const auto &relay : std::as_const(relays)) {
             const int tier = isCurrent ? EntryWalk::PickedViaRu : EntryWalk::ViaRu;
-            const bool failed = known_.failedRelay.contains(relay.addr);
             add({.entry = entry, .address = relay.addr, .tier = tier, .relay = relay},
-                failed ? known_.now : known_.failedAt.value(entry.id));
+                known_.failedRelay.contains(relay.addr) ? known_.now : entryFailedAt);
         }
-        return isRelayed;
+        return !relays.isEmpty();
     }
 
     void addDirect(const VPNEntry &entry, bool isCurrent)
@@ -53,11 +59,11 @@ public:
         }
     }
 
-    /// By tier; in each the remembered ones first, and those that failed last, the oldest failure first.
+    /// Those that have failed last, the oldest failure first; the others by tier, in each the remembered ones first.
     std::vector<EntryWalk::Step> sorted()
     {
         std::ranges::stable_sort(
-            found_, {}, [](const Found &found) { return std::tuple(found.step.tier, found.isNew, found.failedAt); });
+            found_, {}, [](const Found &found) { return std::tuple(found.failedAt, found.step.tier, found.isNew); });
         std::vector<EntryWalk::Step> steps;
         for (auto &found : found_)
             steps.push_back(std::move(found.step));
@@ -73,20 +79,33 @@ private:
         double failedAt;
     };
 
+    /// No connect gets through more than a few relays for one entry.
+    QList<VPNRelay> reaching(const VPNEntry &entry, const QList<VPNRelay> &relays) const
+    {
+        constexpr auto mostRelays = 8;
+        QList<VPNRelay> some;
+        for (auto relay = relays.begin(); relay != relays.end() && some.size() < mostRelays; ++relay) {
+            if (!block_.isRelayDead(*relay, entry.id))
+                some << *relay;
+        }
+        return some;
+    }
+
     void add(EntryWalk::Step step, double failedAt)
     {
         step.makeKeys();
+        step.hasFailed = failedAt > 0 && failedAt >= known_.goodAt.value(step.key);
         const bool isForgotten =
             step.relay && known_.relayTtl && known_.now - known_.goodAt.value(step.key) > *known_.relayTtl;
         const bool isNew = isForgotten || !remembered_.contains(step.key);
         if (!isNew)
             step.tier = std::min<int>(step.tier, EntryWalk::Remembered);
-        found_.push_back({std::move(step), isNew, failedAt});
+        found_.push_back({step, isNew, step.hasFailed ? failedAt : 0});
     }
 
     const VPNEntriesBlock &block_;
     const EntryWalk::Circumstances &known_;
-    QList<VPNRelay> relays_;
+    QList<VPNRelay> relays_, draining_;
     QSet<QString> remembered_;
     std::vector<Found> found_;
 };
@@ -196,9 +215,14 @@ std::optional<EntryWalk::Step> EntryWalk::next() const
 {
     if (retryLast_)
         return last_;
+    const auto rank = [this](const Step &step) {
+        // Among those that have failed, the plan's order holds.
+        const auto told = verdict(step);
+        return std::tuple(told == Verdict::Dead, step.hasFailed, step.hasFailed ? 0 : step.tier, told);
+    };
     const Step *best = nullptr;
     for (const auto &step : plan_) {
-        if ((!best || verdict(step) < verdict(*best)) && !tried.contains(step.key))
+        if ((!best || rank(step) < rank(*best)) && !tried.contains(step.key))
             best = &step;
     }
     return best ? std::optional(*best) : std::nullopt;
@@ -244,4 +268,12 @@ void EntryWalk::appendReserve(const QList<VPNEntry> &entries, qint64 v, const QH
                 plan_.push_back(std::move(step));
         }
     }
+}
+
+QList<EntryProbe::Target> EntryWalk::targets(const std::vector<Step> &steps)
+{
+    QList<EntryProbe::Target> targets;
+    for (const auto &step : steps)
+        targets << EntryProbe::Target{step.address, step.entry.name};
+    return targets;
 }

@@ -15,6 +15,8 @@ public:
         bool reserve = false;
         int tier = Others;
         std::optional<VPNRelay> relay;
+        /// Has failed lately, and not carried a tunnel since: it comes after all that haven't.
+        bool hasFailed = false;
 
         /// As VPNEntries::goodStepKey() makes it, and what a probe's answer names: the address and the server name.
         QString key, probeKey;
@@ -59,12 +61,15 @@ public:
 
     /// The untried steps to probe next: at most perSNI for one server name, and limit in all.
     std::vector<Step> toProbe(int perSNI, int limit) const;
+    /// For EntryProbe::run().
+    static QList<EntryProbe::Target> targets(const std::vector<Step> &steps);
     void noteWave(const std::vector<Step> &wave, const QList<EntryProbe::Answer> &answers);
     /// "ok", "dead", "late", or "none" when no probe has told.
     QString probeVerdict(const Step &step) const;
     bool probeDead(const Step &step) const;
 
-    /// A step to be retried; else the first untried one that answered, was not probed, was late, is dead.
+    /// A step to be retried; else an untried one of the first tier: one that answered, was not probed, was late.
+    /// Those that have failed come after all tiers, and dead ones last.
     std::optional<Step> next() const;
     void markTried(const Step &step);
     /// Offers the last step once more when it was a plain direct one.

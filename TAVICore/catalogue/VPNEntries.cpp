@@ -3,6 +3,7 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/json/Json.h"
 #include "Platform/keychain/Keychain.h"
+#include "Platform/network/Network.h"
 #include "Platform/time/Clock.h"
 #include "Platform/values/Messages.h"
 #include "Platform/world/World.h"
@@ -37,10 +38,16 @@ KeychainItem credentialsItem()
     return SharedAuthKeychain::commonItem("vpnEntriesCredentials");
 }
 
+bool isRecent(const QVariant &moment, Seconds window)
+{
+    const auto age = Clock::shared().ageOf(moment.toDouble());
+    return age && *age < window;
+}
+
 /// Notes the moment of something, and forgets what is too old to matter.
 QVariantMap stamped(QVariantMap moments, const QString &what, Seconds window)
 {
-    moments.removeIf([&](auto moment) { return moment.value().toDouble() <= Clock::shared().now() - window.count(); });
+    moments.removeIf([&](auto moment) { return !isRecent(moment.value(), window); });
     moments[what] = Clock::shared().now();
     return moments;
 }
@@ -56,7 +63,7 @@ QHash<QString, double> recent(const QVariantMap &moments, Seconds window)
 {
     QHash<QString, double> recent;
     for (auto moment = moments.begin(); moment != moments.end(); ++moment) {
-        if (moment->toDouble() > Clock::shared().now() - window.count())
+        if (isRecent(*moment, window))
             recent.insert(moment.key(), moment->toDouble());
     }
     return recent;
@@ -83,6 +90,12 @@ QSet<qint64> ids(const QHash<QString, double> &moments)
 bool isIn(const VPNEntry &entry, const std::optional<QString> &group)
 {
     return group && entry.group && entry.group->compare(*group, Qt::CaseInsensitive) == 0;
+}
+
+QString presentNetwork()
+{
+    const auto &interfaces = Network::shared().path->interfaces;
+    return interfaces.value(0).type == NetworkInterface::Type::Cellular ? "mobile" : "wifi";
 }
 
 /// The stored block with what has changed for it, or the one that takes its place.
@@ -202,8 +215,8 @@ bool VPNEntries::apply(const VPNNetListsResponse &lists)
 
 std::optional<double> VPNEntries::listsAge() const
 {
-    const auto at = store().get<double>(listsAtKey);
-    return at ? std::optional(Clock::shared().now() - *at) : std::nullopt;
+    const auto age = Clock::shared().ageOf(store().get<double>(listsAtKey));
+    return age ? std::optional(age->count()) : std::nullopt;
 }
 
 void VPNEntries::noteCountry(const QString &country)
@@ -315,18 +328,21 @@ void VPNEntries::confirmGood(const std::optional<QString> &runningKey, const std
 {
     if (!runningKey)
         return;
-    const auto pending = store().get<QVariantMap>(goodPendingKey, {});
-    const QString candidateNet = pending["key"] == *runningKey ? pending["net"].toString() : "wifi";
-    const QString label = net.value_or(candidateNet);
     const QStringList parts = runningKey->split('|');
 
     // Enough for every entry that a person meets; the longest unconfirmed go.
     constexpr qsizetype mostSteps = 50;
     store().transaction([&] {
+        const auto pending = store().get<QVariantMap>(goodPendingKey, {});
+        const bool isPending = pending["key"] == *runningKey;
+        // Application and tunnel both confirm the step that runs.
+        if (isPending && isRecent(pending["confirmedAt"], 120s))
+            return;
+        const bool isCandidate = isPending && !pending.contains("confirmedAt");
+        const QString label = net.value_or(isCandidate ? pending["net"].toString() : presentNetwork());
         store().update<QVariantMap>(goodAtKey, [&](const auto &nets) {
             auto changed = nets.value_or(QVariantMap());
-            auto steps = changed[label].toMap();
-            steps[*runningKey] = Clock::shared().now();
+            auto steps = stamped(changed[label].toMap(), *runningKey, Seconds::max());
             while (steps.size() > mostSteps)
                 steps.erase(std::ranges::min_element(steps, {}, [](const QVariant &at) { return at.toDouble(); }));
             changed[label] = steps;
@@ -338,7 +354,8 @@ void VPNEntries::confirmGood(const std::optional<QString> &runningKey, const std
                                  Clock::shared().now()};
             return encode(items.last(std::min(items.size(), mostSteps)));
         });
-        store().remove(goodPendingKey);
+        store().set(goodPendingKey,
+                    QVariantMap{{"key", *runningKey}, {"net", label}, {"confirmedAt", Clock::shared().now()}});
     });
 }
 

@@ -2,4 +2,8 @@
 
 #include "Platform/json/JsonFields.h"
 
-JSON_FIELDS(StoredSubscription, id, name, url, isProtected, enabled, lastUpdated, configStrings, isBundled)
+void StoredSubscription::fields(JsonFields &json)
+{
+    json(NAMED(id, url));
+    json.lenient(NAMED(name, isProtected, enabled, lastUpdated, configStrings, isBundled));
+}

@@ -236,7 +236,7 @@ void SubscriptionStore::load()
     if (stored == loaded_)
         return;
     loaded_ = stored;
-    subscriptions_ = tryDecode<QList<StoredSubscription>>(stored).value_or(QList<StoredSubscription>());
+    subscriptions_ = tryDecodeEntries<StoredSubscription>(stored);
 }
 
 void SubscriptionStore::change(const std::function<bool(QList<StoredSubscription> &)> &edit)

@@ -80,6 +80,11 @@ void SharedAuthKeychain::setAppPrefix(const QString &prefix)
     state().appPrefix = prefix;
 }
 
+Task<> SharedAuthKeychain::waitForStoredSession()
+{
+    return Keychain::shared().openFor(ownItem("authToken"));
+}
+
 std::optional<QString> SharedAuthKeychain::getToken()
 {
     const auto token = read(ownItem("authToken"));

@@ -12,6 +12,10 @@ struct SharedAuthKeychain {
     /// Where a secret of no application in particular lies, as all were once; the device's id still is.
     static KeychainItem commonItem(const QString &name);
 
+    /// Ends when it is known whether somebody is signed in. After an automatic login the keychain is still locked:
+    /// where it holds a session, the person is asked to open it, and may refuse.
+    static Task<> waitForStoredSession();
+
     static std::optional<QString> getToken();
     /// A sign-in and a sign-out: both advance the AccountEpoch.
     static bool saveToken(const QString &token);

@@ -28,7 +28,13 @@ void ClientEventQueue::Event::fields(JsonFields &json)
 ClientEventQueue::ClientEventQueue() : sessionId_(QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper())
 {
     if (const auto stored = Files::read(storeFile()))
-        events_ = tryDecode<QList<Event>>(*stored).value_or(QList<Event>());
+        events_ = tryDecodeEntries<Event>(*stored);
+}
+
+ClientEventQueue::~ClientEventQueue()
+{
+    if (isUnsaved_)
+        persistNow();
 }
 
 ClientEventQueue &ClientEventQueue::shared()
@@ -43,7 +49,7 @@ void ClientEventQueue::track(Event event)
     auto &clock = Clock::shared();
     if (!event.clientTs)
         event.clientTs = qRound64(clock.now() * 1000);
-    event.clientElapsedMs = qint64((clock.uptime() - start_) / 1ms);
+    event.clientElapsedMs = qint64((clock.uptime() - Program::shared().startedAt) / 1ms);
     event.sessionId = sessionId_;
     event.build = Program::shared().build;
     event.seriesId = seriesId;
@@ -78,10 +84,12 @@ Task<> ClientEventQueue::flush()
     }
 }
 
-void ClientEventQueue::persistNow()
+bool ClientEventQueue::persistNow()
 {
     isUnsaved_ = false;
     saving_.stop();
-    if (!Files::replace(storeFile(), encode(events_)))
+    const bool stored = Files::replace(storeFile(), encode(events_));
+    if (!stored)
         AppLogger::app.error("Client events could not be stored");
+    return stored;
 }

@@ -28,6 +28,7 @@ public:
     };
 
     ClientEventQueue();
+    ~ClientEventQueue();
     static ClientEventQueue &shared();
 
     void track(Event event);
@@ -41,8 +42,8 @@ public:
     std::function<Task<>(QList<Event>)> upload;
     /// Uploads what waits, until nothing does or the service fails to take it.
     Task<> flush();
-    /// Stores what waits at once. Otherwise that is done a moment after each event.
-    void persistNow();
+    /// Stores what waits at once. Otherwise that is done a moment after each event, and at the end.
+    bool persistNow();
 
     const QList<Event> &waiting() const { return events_; }
 
@@ -50,7 +51,6 @@ private:
     QList<Event> events_;
     /// How many events have ever left the front of the queue.
     qint64 gone_ = 0;
-    const Seconds start_ = Clock::shared().uptime();
     const QString sessionId_;
     bool isUnsaved_ = false;
     Timer saving_;

@@ -2,6 +2,8 @@
 
 #include "Platform/http/URLError.h"
 #include "Platform/tasks/TaskErrors.h"
+#include "Platform/values/EnumTexts.h"
+#include "TAVICore/api/APIError.h"
 
 static QString reasonOf(URLError::Code code)
 {
@@ -36,12 +38,31 @@ static QString reasonOf(URLError::Code code)
     }
 }
 
+static QString reasonOf(const APIError &error)
+{
+    switch (error.kind) {
+    case APIError::NetworkError:
+        return error.cause ? reasonOf(error.cause) : "network";
+    case APIError::HttpError:
+    case APIError::ServerError:
+        return QString("http_%1").arg(error.httpStatusCode.value_or(0));
+    case APIError::InvalidResponse:
+    case APIError::DecodingError:
+        return "bad_response";
+    default:
+        static const QRegularExpression nextWord("(?<=[a-z])([A-Z])");
+        return textOf(error.kind).replace(nextWord, "_\\1").toLower();
+    }
+}
+
 QString reasonOf(const std::exception_ptr &error)
 {
     try {
         std::rethrow_exception(error);
     } catch (const HasReason &known) {
         return known.reason();
+    } catch (const APIError &known) {
+        return reasonOf(known);
     } catch (const URLError &known) {
         return reasonOf(known.code);
     } catch (const TaskCancelled &) {

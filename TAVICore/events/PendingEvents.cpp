@@ -23,21 +23,21 @@ void queueClientEvent(const PendingEvent &event)
     });
 }
 
-QList<QMap<QString, QString>> takePendingClientEvents()
+void takePendingClientEvents(const std::function<void(const QList<QMap<QString, QString>> &)> &keep)
 {
     auto &defaults = AppGroup::defaults();
-    const auto queue = defaults.transaction([&] {
-        const auto taken = defaults.get<QVariantList>(queueKey);
+    if (!defaults.has(queueKey))
+        return;
+    defaults.transaction([&] {
+        QList<QMap<QString, QString>> events;
+        for (const auto &record : defaults.get<QVariantList>(queueKey, {})) {
+            QMap<QString, QString> event;
+            for (const auto &[name, value] : record.toMap().asKeyValueRange())
+                event.insert(name, value.toString());
+            if (event.contains("key"))
+                events << event;
+        }
+        keep(events);
         defaults.remove(queueKey);
-        return taken.value_or(QVariantList());
     });
-    QList<QMap<QString, QString>> events;
-    for (const auto &record : queue) {
-        QMap<QString, QString> event;
-        for (const auto &[name, value] : record.toMap().asKeyValueRange())
-            event.insert(name, value.toString());
-        if (event.contains("key"))
-            events << event;
-    }
-    return events;
 }

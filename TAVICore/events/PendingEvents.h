@@ -13,6 +13,6 @@ struct PendingEvent {
 /// Only the newest fifty are kept.
 void queueClientEvent(const PendingEvent &event);
 
-/// Hands all waiting records over, the oldest first, and forgets them. A record has "key" and "at" (seconds
-/// since 1970) and, where they are known, "reason", "result", "detail" and "ctx", the context as JSON.
-QList<QMap<QString, QString>> takePendingClientEvents();
+/// Hands all waiting records over, the oldest first, and forgets them once `keep` has returned. A record has "key" and
+/// "at" (seconds since 1970) and, where they are known, "reason", "result", "detail" and "ctx", the context as JSON.
+void takePendingClientEvents(const std::function<void(const QList<QMap<QString, QString>> &)> &keep);

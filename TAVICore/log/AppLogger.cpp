@@ -6,3 +6,4 @@ const Logger AppLogger::auth("Auth");
 const Logger AppLogger::vpn("VPN");
 const Logger AppLogger::ssl("SSL");
 const Logger AppLogger::subscription("Subscription");
+const Logger AppLogger::hosted("Hosted");

@@ -10,4 +10,6 @@ struct AppLogger {
     static const Logger vpn;
     static const Logger ssl;
     static const Logger subscription;
+    /// Push messages, notifications, links and analytics.
+    static const Logger hosted;
 };

@@ -29,7 +29,7 @@ static Task<> waitForNetwork(Seconds limit)
             usable.finish();
     });
     try {
-        co_await withTimeout(limit, [usable]() -> Task<> { co_await usable; });
+        co_await withTimeout(limit, [usable]() -> Task<> { co_await usable.unlessCancelled(); });
     } catch (const TimedOut &) {
     }
 }

@@ -10,6 +10,6 @@ struct ReachabilityProbe {
     /// What a failed request says. Never `reachable`.
     static ReachabilityVerdict classify(const std::exception_ptr &error);
 
-    /// Asks a page, once there is a network or `pathWait` is over. Any answer will do.
+    /// Asks a page, once there is a network or `pathWait` is over. Any answer will do. Never throws.
     static Task<ReachabilityVerdict> probe(QString url, Seconds timeout, Seconds pathWait, QString method = "HEAD");
 };

@@ -4,7 +4,7 @@
 #include "Platform/json/Json.h"
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
-#include "TAVICore/events/PendingEvents.h"
+#include "TAVICore/testing/TakenEvents.h"
 #include "TAVICore/tests/ServiceTest.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
 
@@ -32,7 +32,7 @@ protected:
     static QStringList takeEvents()
     {
         QStringList events;
-        for (const auto &event : takePendingClientEvents()) {
+        for (const auto &event : takenEvents()) {
             const QStringList facts{event["key"], event["reason"], event["result"], event["detail"], event["ctx"]};
             events << facts.join(' ').simplified();
         }

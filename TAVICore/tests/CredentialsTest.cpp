@@ -1,6 +1,7 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/process/Program.h"
 #include "Platform/testing/OtherProcess.h"
+#include "Platform/testing/RecordedLog.h"
 #include "Platform/testing/SecretSession.h"
 #include "Platform/testing/TestWorld.h"
 #include "TAVICore/account/AccountMessages.h"
@@ -197,4 +198,27 @@ TEST(CredentialsTest, AreTheSameForTwoProgramsAtOnce)
         EXPECT_EQ(KeychainHelper::shared().getToken(), std::nullopt);
     });
     EXPECT_TRUE(late.join());
+}
+
+TEST(StoredSession, IsWaitedForAndStaysDeleted)
+{
+    const RecordedLog log;
+    TestWorld world;
+    SharedAuthKeychain::setAppPrefix("app");
+    world.keychain.locked = true;
+    await(SharedAuthKeychain::waitForStoredSession());
+    EXPECT_EQ(world.keychain.timesAsked, 0);
+
+    world.keychain.locked = false;
+    SharedAuthKeychain::saveToken("token");
+    world.keychain.locked = true;
+    await(SharedAuthKeychain::waitForStoredSession());
+    EXPECT_EQ(SharedAuthKeychain::getToken(), "token");
+
+    world.keychain.locked = true;
+    SharedAuthKeychain::deleteToken();
+    world.keychain.locked = false;
+    EXPECT_EQ(SharedAuthKeychain::getToken(), std::nullopt);
+    EXPECT_TRUE(SharedAuthKeychain::saveToken("next"));
+    EXPECT_EQ(SharedAuthKeychain::getToken(), "next");
 }

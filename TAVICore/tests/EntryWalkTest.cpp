@@ -60,7 +60,15 @@ TEST(EntryWalk, OrdersStepsByWhatIsKnown)
         {"picked in vain", {}, {.group = "de", .home = "fr"}, "1:21 1:21h3 1:20 4:11 4:10"},
         {"picked and gone", {}, {.group = "us", .home = "fr", .pickAllowed = true}, "1:21 1:21h3 1:20 4:11 4:10"},
         {"remembered", {}, {.home = "de", .remembered = {good, "10|192.0.2.10:443|h2"}}, "1:10 1:11 3:20 4:21 4:21h3"},
-        {"failed", {}, {.home = "fr", .failedAt = {{21, 9.0}, {20, 5.0}}, .failedH3 = {21}}, "1:20 1:21 4:11 4:10"},
+        {"failed", {}, {.home = "fr", .failedAt = {{21, 9.0}, {20, 5.0}}, .failedH3 = {21}}, "4:11 4:10 1:20 1:21"},
+        {"good, then failed",
+         {},
+         {.remembered = {good}, .failedAt = {{20, 9.0}}, .goodAt = {{good, 5.0}}},
+         "4:21 4:21h3 4:11 4:10 3:20"},
+        {"failed, then good",
+         {},
+         {.remembered = {good}, .failedAt = {{20, 5.0}}, .goodAt = {{good, 9.0}}},
+         "3:20 4:21 4:21h3 4:11 4:10"},
         {"blocked", [](auto &block) { block.directBlocked = {21, 11}; }, {.home = "fr"}, "1:20 4:10"},
         {"relayed",
          [](auto &block) {
@@ -100,7 +108,7 @@ TEST(EntryWalk, ARememberedRelayIsForgottenInTime)
     EXPECT_EQ(show(EntryWalk::plan(entries, known).plan()), "5:21r 5:20r 5:11r 5:10r");
 }
 
-TEST(EntryWalk, TakesWhatAnsweredThenTheUnprobedTheLateAndTheDead)
+TEST(EntryWalk, StaysInItsTierForAllButTheDead)
 {
     auto walk = EntryWalk::plan(block(), {.home = "de"});
     const auto wave = walk.toProbe(3, 3);
@@ -115,7 +123,7 @@ TEST(EntryWalk, TakesWhatAnsweredThenTheUnprobedTheLateAndTheDead)
     QList<qint64> taken;
     while (const auto id = takeNext(walk))
         taken << id;
-    EXPECT_EQ(taken, QList<qint64>({21, 21, 20, 10, 11}));
+    EXPECT_EQ(taken, QList<qint64>({10, 21, 21, 20, 11}));
 }
 
 TEST(EntryWalk, OffersAStalledStepOnceMore)
@@ -144,4 +152,15 @@ TEST(EntryWalk, EndsWithTheReserve)
     EXPECT_EQ(takeNext(walk), 90);
     EXPECT_FALSE(walk.retryStalled());
     EXPECT_TRUE(walk.exhausted());
+}
+
+TEST(EntryWalk, GrowsWithTheEntriesAlone)
+{
+    auto entries = block();
+    entries.relayForced = true;
+    for (int id = 0; id < 1000; ++id)
+        entries.relays << VPNRelay{id, QString("198.51.100.1:%1").arg(id + 1)};
+    const auto walk = EntryWalk::plan(entries, {.remembered = {"10|198.51.100.1:900|h2"}});
+    EXPECT_EQ(walk.remaining(), 4 * 8);
+    EXPECT_EQ(walk.next()->address, "198.51.100.1:900");
 }

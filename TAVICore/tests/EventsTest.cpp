@@ -1,14 +1,16 @@
+#include "Platform/files/Files.h"
 #include "Platform/http/URLError.h"
 #include "Platform/process/Program.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/testing/RecordedLog.h"
 #include "Platform/testing/TestWorld.h"
+#include "TAVICore/api/APIError.h"
 #include "TAVICore/events/AcquisitionAttribution.h"
 #include "TAVICore/events/AnomalyReporter.h"
 #include "TAVICore/events/AuthTelemetry.h"
 #include "TAVICore/events/ClientEventQueue.h"
-#include "TAVICore/events/PendingEvents.h"
 #include "TAVICore/events/Telemetry.h"
+#include "TAVICore/testing/TakenEvents.h"
 
 #include <gtest/gtest.h>
 
@@ -17,6 +19,7 @@ TEST(EventsTest, WaitForTheServiceAndSurviveARestart)
     TestWorld world;
     auto &queue = ClientEventQueue::shared();
     queue.seriesId = "series";
+    Program::shared().startedAt = world.clock.uptime();
     world.advance(2s);
     Telemetry::screen("launch");
     Telemetry::screen("settings");
@@ -85,7 +88,7 @@ TEST(EventsTest, OnlyTheNewestAreKept)
 
     for (int i = 0; i < 52; ++i)
         queueClientEvent({.key = QString::number(i)});
-    const auto pending = takePendingClientEvents();
+    const auto pending = takenEvents();
     EXPECT_EQ(pending.size(), 50);
     EXPECT_EQ(pending.first()["key"], "2");
 }
@@ -154,4 +157,24 @@ TEST(EventsTest, ACampaignIsToldOnce)
         await(attribution.run("device"));
     }
     EXPECT_EQ(sent, QStringList("spring device"));
+}
+
+TEST(EventsTest, OutliveAQuitAMalformedNeighbourAndAFailedHandOver)
+{
+    TestWorld world;
+    Files::replace(Files::shared().library() + "/client-events.json", R"([{"event":7},{"event":"old"}])");
+    ClientEventQueue().track({.event = "session_end"});
+    EXPECT_EQ(ClientEventQueue().waiting().size(), 2);
+
+    queueClientEvent({.key = "moved"});
+    EXPECT_ANY_THROW(takePendingClientEvents([](const auto &) { throw std::runtime_error("died"); }));
+    EXPECT_EQ(takenEvents().size(), 1);
+}
+
+TEST(EventsTest, NameTheErrorsOfTheService)
+{
+    const auto reason = [](auto error) { return reasonOf(std::make_exception_ptr(error)); };
+    EXPECT_EQ(reason(APIError::httpError(503)), "http_503");
+    EXPECT_EQ(reason(APIError::deviceLimitReached(3, 3)), "device_limit_reached");
+    EXPECT_EQ(reason(APIError::networkError(std::make_exception_ptr(URLError(URLError::TimedOut)))), "timeout");
 }

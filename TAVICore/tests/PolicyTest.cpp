@@ -1,8 +1,8 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/testing/TestWorld.h"
 #include "TAVICore/brand/AppGroup.h"
-#include "TAVICore/events/PendingEvents.h"
 #include "TAVICore/policy/ClientPolicy.h"
+#include "TAVICore/testing/TakenEvents.h"
 
 #include <gtest/gtest.h>
 
@@ -84,12 +84,12 @@ TEST_F(PolicyTest, ReplacementsAreAskedForTwiceInARow)
     EXPECT_FALSE(takeAsk());
     EXPECT_EQ(log.last(), "ReplacementChain: already asked 2/2 in this series; a new one starts 1740s from now");
     EXPECT_FALSE(takeAsk());
-    const auto events = takePendingClientEvents();
+    const auto events = takenEvents();
     ASSERT_EQ(events.size(), 1);
     EXPECT_EQ(events[0]["key"], "replacement_chain_exhausted");
     EXPECT_EQ(events[0]["at"], "1700000060");
     EXPECT_EQ(events[0]["ctx"], R"({"asks":"2","cap":"2","windowSec":"1800"})");
-    EXPECT_TRUE(takePendingClientEvents().isEmpty());
+    EXPECT_TRUE(takenEvents().isEmpty());
 
     world.advance(1741s);
     log.clear();

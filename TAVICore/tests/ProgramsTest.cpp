@@ -2,9 +2,9 @@
 #include "Platform/testing/OtherProcess.h"
 #include "Platform/world/World.h"
 #include "TAVICore/brand/AppGroup.h"
-#include "TAVICore/events/PendingEvents.h"
 #include "TAVICore/language/LocalizationManager.h"
 #include "TAVICore/policy/ClientPolicy.h"
+#include "TAVICore/testing/TakenEvents.h"
 
 #include <gtest/gtest.h>
 
@@ -31,7 +31,7 @@ TEST(ProgramsTest, ShareThePolicyItsBudgetsAndTheLanguage)
 
     const World world;
     EXPECT_EQ(AppGroup::defaults().get("moves", 0), 6);
-    EXPECT_EQ(takePendingClientEvents().size(), 40);
+    EXPECT_EQ(takenEvents().size(), 40);
     EXPECT_EQ(ClientPolicy::value("locationsStaleSec"), 119);
     EXPECT_EQ(ClientPolicy::value("assignmentPollSec"), 119);
     const QString language = LocalizationManager::shared().currentLanguageCode();

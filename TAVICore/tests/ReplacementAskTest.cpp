@@ -56,7 +56,7 @@ TEST_F(ReplacementAskTest, OnlyAVerdictUsesTheAskUp)
         answers["/vpn/assignment"].body = reply;
         answers["/list"].body = list;
         const auto replacement = ask();
-        EXPECT_EQ(takePendingClientEvents().last()["result"], result);
+        EXPECT_EQ(takenEvents().last()["result"], result);
         EXPECT_EQ(replacement.hasVerdict, hasVerdict) << qPrintable(result);
         EXPECT_FALSE(replacement.config || PendingAssignment::stored()) << qPrintable(result);
     }

@@ -112,6 +112,7 @@ TEST_F(VPNEntriesTest, AStepIsGoodOnceItsTunnelHasProvedUsable)
     EXPECT_TRUE(entries.goodKeys("mobile").isEmpty());
     entries.confirmGood({}, "wifi");
     entries.confirmGood("1|192.0.2.1:443|h3", {});
+    entries.confirmGood("1|192.0.2.1:443|h3", {}); // the other program
     entries.confirmGood("2|192.0.2.2:443|h2", "wifi");
     EXPECT_EQ(entries.goodKeys("mobile"), QStringList("1|192.0.2.1:443|h3"));
     EXPECT_EQ(entries.goodSavedAt("wifi").value("2|192.0.2.2:443|h2"), world.clock.now());
@@ -119,6 +120,12 @@ TEST_F(VPNEntriesTest, AStepIsGoodOnceItsTunnelHasProvedUsable)
     ASSERT_EQ(log.size(), 2);
     EXPECT_TRUE(log[0].entryId == 1 && log[0].h3 && log[0].net == "mobile");
     EXPECT_TRUE(entries.drainGoodLog().isEmpty());
+
+    // What was noted while the clock ran ahead would count for a year.
+    entries.markFailed(1, "wifi");
+    world.clock.jump(-365 * 24h);
+    EXPECT_TRUE(entries.goodKeys("mobile").isEmpty());
+    EXPECT_TRUE(entries.recentlyFailedAt().isEmpty());
 }
 
 TEST_F(VPNEntriesTest, OffersManualEntriesOnlyToWhoPickedThem)

@@ -1,0 +1,178 @@
+#include "Platform/defaults/DefaultsFile.h"
+
+#include "Platform/files/Files.h"
+
+#include <sqlite3.h>
+
+namespace {
+
+/// For programs that write at the same time.
+constexpr auto patience = std::chrono::milliseconds(5000);
+
+bool isDamage(int result)
+{
+    return result == SQLITE_CORRUPT || result == SQLITE_NOTADB;
+}
+
+void bindKey(sqlite3_stmt *statement, const QString &key)
+{
+    sqlite3_bind_text16(statement, 1, key.utf16(), int(key.size() * 2), SQLITE_STATIC);
+}
+
+} // namespace
+
+DefaultsFile::DefaultsFile(const QString &path)
+{
+    int result = open(path);
+    if (isDamage(result))
+        result = openInPlaceOfDamaged(path);
+    if (result != SQLITE_OK) {
+        qWarning("Settings are not kept: %s: %s", qPrintable(path), sqlite3_errstr(result));
+        openCopyOf(path);
+    }
+    version_ = prepare("PRAGMA data_version");
+    select_ = prepare("SELECT value FROM defaults WHERE key = ?1");
+    insert_ = prepare("INSERT INTO defaults VALUES (?1, ?2) ON CONFLICT DO UPDATE SET value = ?2");
+    delete_ = prepare("DELETE FROM defaults WHERE key = ?1");
+    begin_ = prepare("BEGIN IMMEDIATE");
+    commit_ = prepare("COMMIT");
+    rollback_ = prepare("ROLLBACK");
+}
+
+DefaultsFile::~DefaultsFile()
+{
+    // Statements may go after the connection was closed: it lives on until the last one has gone.
+    sqlite3_close_v2(database_);
+}
+
+int DefaultsFile::open(const QString &path)
+{
+    sqlite3_close(database_);
+    const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_URI;
+    if (const int result = sqlite3_open_v2(qUtf8Printable(path), &database_, flags, nullptr); result != SQLITE_OK)
+        return result;
+    QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner);
+    sqlite3_busy_timeout(database_, int(patience.count()));
+    // With a write-ahead log readers never wait for writers, and a commit doesn't wait for the disk. Counting
+    // the values visits every page, and so meets any damage now.
+    const auto setUp = [this] {
+        return sqlite3_exec(database_,
+                            "PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;"
+                            "CREATE TABLE IF NOT EXISTS defaults (key TEXT PRIMARY KEY, value BLOB) WITHOUT ROWID;"
+                            "SELECT sum(length(hex(value))) FROM defaults",
+                            nullptr, nullptr, nullptr);
+    };
+    // SQLite doesn't wait by itself for another program that is setting up the same file.
+    int result = setUp();
+    for (const QDeadlineTimer limit(patience); result == SQLITE_BUSY && !limit.hasExpired(); result = setUp())
+        QThread::msleep(1);
+    return result;
+}
+
+int DefaultsFile::openInPlaceOfDamaged(const QString &path)
+{
+    // Another program may have met the same damage, and mended it already.
+    QLockFile mending(path + ".lock");
+    mending.tryLock(patience);
+    if (const int result = open(path); !isDamage(result))
+        return result;
+    qWarning("Settings are damaged, and begun anew: %s", qPrintable(path));
+    sqlite3_close(std::exchange(database_, nullptr));
+    Files::move(path, path + ".damaged");
+    Files::remove(path + "-wal");
+    Files::remove(path + "-shm");
+    return open(path);
+}
+
+/// In memory. As an immutable one the file is read without a byte being written beside it.
+void DefaultsFile::openCopyOf(const QString &path)
+{
+    isCopy_ = true;
+    open(":memory:");
+    const auto attach = prepare("ATTACH ?1 AS kept");
+    const QString uri = QUrl::fromLocalFile(path).toString(QUrl::FullyEncoded) + "?immutable=1";
+    bindKey(attach.get(), uri);
+    sqlite3_step(attach.get());
+    sqlite3_exec(database_, "INSERT INTO main.defaults SELECT * FROM kept.defaults; DETACH kept", nullptr, nullptr,
+                 nullptr);
+}
+
+qint64 DefaultsFile::version() const
+{
+    sqlite3_step(version_.get());
+    const qint64 version = sqlite3_column_int64(version_.get(), 0);
+    sqlite3_reset(version_.get());
+    return version;
+}
+
+QVariant DefaultsFile::read(const QString &key) const
+{
+    QVariant value;
+    bindKey(select_.get(), key);
+    const int result = sqlite3_step(select_.get());
+    if (result == SQLITE_ROW) {
+        const auto *bytes = static_cast<const char *>(sqlite3_column_blob(select_.get(), 0));
+        QCborParserError parsing;
+        const auto stored = QCborValue::fromCbor(bytes, sqlite3_column_bytes(select_.get(), 0), &parsing);
+        if (parsing.error == QCborError::NoError)
+            value = stored.toVariant();
+    } else if (result != SQLITE_DONE) {
+        qWarning("Settings: can't read %s: %s", qPrintable(key), sqlite3_errmsg(database_));
+    }
+    sqlite3_reset(select_.get());
+    return value;
+}
+
+bool DefaultsFile::lock()
+{
+    const bool locked = run(begin_);
+    // A program that was stopped while it wrote is waited for once, not at every write.
+    sqlite3_busy_timeout(database_, locked ? int(patience.count()) : 0);
+    return locked;
+}
+
+bool DefaultsFile::commit(const QHash<QString, QVariant> &values)
+{
+    const auto write = [&](const QString &key) {
+        const auto &statement = values[key].isValid() ? insert_ : delete_;
+        const QByteArray bytes = QCborValue::fromVariant(values[key]).toCbor();
+        bindKey(statement.get(), key);
+        sqlite3_bind_blob(insert_.get(), 2, bytes.constData(), int(bytes.size()), SQLITE_STATIC);
+        return run(statement);
+    };
+    if (!std::all_of(values.keyBegin(), values.keyEnd(), write) || !run(commit_)) {
+        unlock();
+        return false;
+    }
+    isWriteRefused_ = false;
+    return true;
+}
+
+void DefaultsFile::unlock()
+{
+    if (!sqlite3_get_autocommit(database_))
+        run(rollback_);
+}
+
+void DefaultsFile::Finalize::operator()(sqlite3_stmt *statement) const
+{
+    sqlite3_finalize(statement);
+}
+
+DefaultsFile::Statement DefaultsFile::prepare(const char *sql) const
+{
+    sqlite3_stmt *statement = nullptr;
+    sqlite3_prepare_v2(database_, sql, -1, &statement, nullptr);
+    return Statement(statement);
+}
+
+bool DefaultsFile::run(const Statement &statement)
+{
+    const int result = sqlite3_step(statement.get());
+    if (result != SQLITE_DONE) {
+        qWarning("Settings: %s: %s", sqlite3_sql(statement.get()), sqlite3_errmsg(database_));
+        isWriteRefused_ |= result != SQLITE_BUSY;
+    }
+    sqlite3_reset(statement.get());
+    return result == SQLITE_DONE;
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+struct sqlite3;
+struct sqlite3_stmt;
+
+/// The database behind one Defaults. A damaged one is set aside and begun anew; one that can't be opened for
+/// writing is still read.
+class DefaultsFile {
+public:
+    explicit DefaultsFile(const QString &path);
+    DefaultsFile(const DefaultsFile &) = delete;
+    ~DefaultsFile();
+
+    /// Changes when another program has written, not by our own writes.
+    qint64 version() const;
+    /// Invalid for a value that is absent or damaged.
+    QVariant read(const QString &key) const;
+
+    /// Keeps other programs from writing until commit() or unlock(). False when one of them doesn't let go.
+    bool lock();
+    /// Writes all or nothing, and unlocks. An invalid value removes its key.
+    bool commit(const QHash<QString, QVariant> &values);
+    void unlock();
+
+    /// Whether the disk has refused the file, or the latest write.
+    bool isRefused() const { return isCopy_ || isWriteRefused_; }
+
+private:
+    struct Finalize {
+        void operator()(sqlite3_stmt *statement) const;
+    };
+    using Statement = std::unique_ptr<sqlite3_stmt, Finalize>;
+
+    int open(const QString &path);
+    int openInPlaceOfDamaged(const QString &path);
+    void openCopyOf(const QString &path);
+    Statement prepare(const char *sql) const;
+    bool run(const Statement &statement);
+
+    sqlite3 *database_ = nullptr;
+    Statement version_, select_, insert_, delete_, begin_, commit_, rollback_;
+    bool isCopy_ = false;
+    bool isWriteRefused_ = false;
+};
