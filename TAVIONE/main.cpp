@@ -9,6 +9,7 @@
 #include "Platform/tasks/TaskOwner.h"
 #include "Platform/texts/Texts.h"
 #include "Platform/world/World.h"
+#include "TAVICore/api/APIClient.h"
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
@@ -20,6 +21,9 @@
 #include "TAVICore/tunnel/ZuriruLogFiles.h"
 #include "TAVIONE/connection/PermissionExplainer.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/locations/LocationSwitchCoordinator.h"
+#include "TAVIONE/locations/VPNLocationService.h"
+#include "TAVIONE/restricted/RestrictedNetworkDetector.h"
 #include "TAVIONE/shell/MacQuitCoordinator.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 #include "TAVIONE/shell/MenuBarIcon.h"
@@ -49,6 +53,11 @@ static void prepareConnection()
     }
     // There is no explanation to show before the VPN service's own question.
     VPNManager::shared().explainer().install({[]() -> Task<> { co_return; }});
+    LocationSwitchCoordinator::restoreAfterInterruptedSwitch();
+    RestrictedNetworkDetector::shared().start();
+    APIClient::shared().vpnLocationChangedHandler = [](const VPNLocationChanged &change) {
+        VPNLocationService::shared().handleLocationChanged(change);
+    };
 }
 
 static void tellThatNothingIsKept(bool isRefused)

@@ -28,7 +28,7 @@ ConnectReporter::Result FirstByteWatch::resultFor(VPNManager &manager, std::opti
 {
     const bool isOurs = since || manager.recovery().drops.isAutoReconnectInProgress();
     return {.host = AppliedNode::host(),
-            .seconds = Seconds(since ? std::max(0.0, Clock::shared().now() - *since) : 0),
+            .seconds = Clock::shared().ageOf(since).value_or(0s),
             .trigger = isOurs ? manager.reporter().connectTrigger() : "reestablish"};
 }
 

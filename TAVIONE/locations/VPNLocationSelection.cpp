@@ -201,8 +201,8 @@ void VPNLocationService::sanitizeSelection()
     if (locations_.isEmpty() || !selectedGroup_.get())
         return;
     const auto selected = *selectedGroup_.get();
-    if (const Seconds age(Clock::shared().now() - lastExplicitPickAt_.value_or(0)); age >= 0s && age < 15s) {
-        AppLogger::vpn.info("sanitizeSelection: skipped — the person picked %s %lds ago", selected, qint64(age / 1s));
+    if (const auto age = Clock::shared().ageOf(lastExplicitPickAt_); age && *age < 15s) {
+        AppLogger::vpn.info("sanitizeSelection: skipped — the person picked %s %lds ago", selected, qint64(*age / 1s));
         return;
     }
     if (isUsable(selected))

@@ -154,11 +154,8 @@ Seconds VPNLocationService::staleAfter()
 bool VPNLocationService::isListStale() const
 {
     const auto date = cacheDate();
-    if (!date)
-        return true;
-    const std::chrono::milliseconds age(date->msecsTo(Clock::shared().date()));
-    // A date in the future was written by a clock that ran ahead.
-    return age < 0s || age > staleAfter();
+    const auto age = date ? Clock::shared().ageOf(date->toSecsSinceEpoch()) : std::nullopt;
+    return !age || *age > staleAfter();
 }
 
 bool VPNLocationService::isLocationCacheOutdated() const

@@ -70,11 +70,9 @@ bool isTunnelUp()
                                        : manager.status.get() == VPNStatus::connected;
 }
 
-/// A moment in the future is not.
 bool isWithin(Seconds period, double moment)
 {
-    const Seconds age(Clock::shared().now() - moment);
-    return age >= 0s && age < period;
+    return Clock::shared().ageOf(moment).value_or(period) < period;
 }
 
 /// What is asked before anything else. Behind a locked keychain a returning person would look like a new one.
