@@ -74,14 +74,15 @@ ConnectAttempt::ConnectAttempt(VPNManager &manager, EngineWatch &engine, Connect
       engine_(engine),
       request_(std::move(request)),
       generation_(generation),
-      location_(VPNLocationService::shared().explicitSelection())
+      location_(VPNLocationService::shared().explicitSelection()),
+      foundSwitchedOff_(manager.isSwitchedOff())
 {
 }
 
 bool ConnectAttempt::isWanted() const
 {
     // The switch-off that a press finds is the one that it is about to end.
-    const bool isSwitchedOff = manager_.isSwitchedOff() && (isCommitted_ || !request_.isPress());
+    const bool isSwitchedOff = manager_.isSwitchedOff() && (isCommitted_ || !foundSwitchedOff_);
     return generation_ == manager_.flow().connectGeneration() && !isGivenUp_ && !isSwitchedOff;
 }
 

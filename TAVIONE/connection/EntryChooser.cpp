@@ -159,6 +159,9 @@ Task<> EntryChooser::probeEntriesBeforeConnect()
         appendReserveEntries();
     }
     co_await probeInWaves();
+    // The attempt began without a walk, and so with the long limit.
+    if (isFirst && !co_await isCancelled())
+        manager_.recovery().handleConnectStuck();
 }
 
 Task<> EntryChooser::askForReserve()

@@ -26,7 +26,7 @@ VpnManager::VpnManager(Report report, bool isReplacement) : report_(std::move(re
     statuses_ = VPNClient::shared().observeStatus([this](const QString &profile, TunnelStatus status) {
         auto &connection = VPNClient::shared().connection(VPNProfile(profile, {}));
         // Only one tunnel runs at a time: the end of another profile's, a leftover being removed, is no news.
-        if (isActive(status) || !connection_)
+        if (isActive(status) || !connection_ || !isActive(connection_->status))
             connection_ = &connection;
         if (connection_ != &connection)
             return;

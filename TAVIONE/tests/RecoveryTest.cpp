@@ -76,7 +76,7 @@ TEST_F(RecoveryTest, AHangingEntryGetsASecondTryThenTheNextAndAMinuteIsEnough)
     connectOnce();
     world.vpn.holdsStarts = true;
     press();
-    ASSERT_TRUE(passUntil([this] { return events("connect_stuck").size() == 1; }, 60s));
+    ASSERT_TRUE(passUntil([this] { return events("connect_stuck").size() == 1; }, 15s));
     EXPECT_EQ(events("connect_stuck").first().context["retry"], "same_direct");
     EXPECT_TRUE(VPNEntries::shared().recentlyFailedAt().isEmpty());
     ASSERT_TRUE(passUntil([this] { return events("connect_stuck").size() == 2; }, 15s));
@@ -134,14 +134,13 @@ TEST_F(RecoveryTest, APressWithoutANetworkIsToldOnceAndMadeGoodWhenItReturns)
 
 TEST_F(RecoveryTest, AnAnswerOfTheServiceOverrulesASystemThatSeesNoNetwork)
 {
-    world.vpn.onStart = {};
     vpn();
     world.network.path = NetworkPath();
-    world.network.names["localhost"] = {QHostAddress::LocalHost};
     press();
-    drain();
-    world.advance(0.25s);
-    drain();
+    for (int turns = 0; turns < 16; ++turns) {
+        drain();
+        world.advance(0.25s);
+    }
     EXPECT_TRUE(logged("network is there"));
     EXPECT_EQ(vpn().noInternetNoticeToken.get(), 0);
 }
