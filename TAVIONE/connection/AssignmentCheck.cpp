@@ -46,10 +46,14 @@ ClientEventQueue::Event eventOf(const QMap<QString, QString> &record)
 bool reportTunnelEvents()
 {
     bool wasRefused = false;
-    for (const auto &record : takePendingClientEvents()) {
-        wasRefused |= record["key"] == "assignment_poll" && record["result"] == "unauthorized";
-        ClientEventQueue::shared().track(eventOf(record));
-    }
+    takePendingClientEvents([&](const QList<QMap<QString, QString>> &records) {
+        auto &queue = ClientEventQueue::shared();
+        for (const auto &record : records) {
+            wasRefused |= record["key"] == "assignment_poll" && record["result"] == "unauthorized";
+            queue.track(eventOf(record));
+        }
+        return queue.persistNow();
+    });
     return wasRefused;
 }
 
