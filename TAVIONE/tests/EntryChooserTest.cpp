@@ -2,6 +2,7 @@
 
 #include "Platform/json/Json.h"
 #include "Platform/testing/TestVPN.h"
+#include "Platform/texts/Format.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVIONE/connection/PersonalConfig.h"
