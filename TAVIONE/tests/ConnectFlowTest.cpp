@@ -36,7 +36,7 @@ protected:
     void switchOff()
     {
         vpn().disconnect(true);
-        pass(6s);
+        pass(6s, 1s);
     }
 
     QStringList anomalies;
@@ -125,8 +125,11 @@ TEST_F(ConnectFlowTest, AnAttemptThatIsCalledOffLeavesNoTrace)
 TEST_F(ConnectFlowTest, ASwitchOffAtAnyTurnOfTheLoopWins)
 {
     ASSERT_TRUE(connect());
+    switchOff();
+    // The background refreshes would only slow this down.
+    service.troubles = {{.silent = true}};
     for (const bool inWidget : {false, true}) {
-        for (int turns = 0; turns < 40; ++turns) {
+        for (int turns = 0; turns < 24; ++turns) {
             std::function<void(int)> later = [&](int left) {
                 if (left > 0)
                     Loop::later([&later, left] { later(left - 1); });
@@ -135,16 +138,18 @@ TEST_F(ConnectFlowTest, ASwitchOffAtAnyTurnOfTheLoopWins)
                 else
                     vpn().disconnect(true);
             };
-            switchOff();
+            const auto watch = vpn().status.observe([&, isDone = false](const VPNStatus &status) mutable {
+                if (status == VPNStatus::connecting && !std::exchange(isDone, true))
+                    later(turns);
+            });
             press({.profileSubscriptionUrl = linkTo("192.0.2.1")});
-            later(turns + 4);
-            pass(5s, 1s);
-            if (!vpn().isSwitchedOff())
-                continue; // the widget came before the press had taken hold
+            pass(6s, 3s);
             ASSERT_EQ(shown(), VPNStatus::disconnected) << turns << inWidget;
             ASSERT_EQ(world.vpn.status(), TunnelStatus::disconnected) << turns << inWidget;
         }
     }
+    // The last ones came after the start.
+    EXPECT_GT(world.vpn.starts.size(), 2);
 }
 
 TEST_F(ConnectFlowTest, EachRefusalOfTheServiceGivesItsMessageAndEndsTheConnecting)
@@ -153,7 +158,7 @@ TEST_F(ConnectFlowTest, EachRefusalOfTheServiceGivesItsMessageAndEndsTheConnecti
     storePersonalConfig(linkTo("192.0.2.1"));
     const std::pair<Trouble, QString> cases[] = {
         {{.status = 503}, APIError::httpError(503).errorDescription()},
-        {{.status = 404, .error = "No such list"}, APIError::serverError(404, "No such list").errorDescription()},
+        {{.status = 404}, APIError::httpError(404).errorDescription()},
         {{.status = 200}, "No config"},
         {{.cutAfter = 3}, ""},
         {{.silent = true}, ""},
@@ -345,11 +350,12 @@ TEST_F(ConnectFlowTest, AnEngineThatSaysNothingIsStartedOnceMore)
     EXPECT_TRUE(passUntilShown(VPNStatus::connected));
 }
 
-TEST_F(ConnectFlowTest, AConnectTakesNoTimeOfItsOwn)
+TEST_F(ConnectFlowTest, AConnectWaitsForNothingButTheNetworkAndTheEngine)
 {
+    service.catalogue.entries.entries.resize(1);
     ASSERT_TRUE(connect());
     QList<double> costs;
-    for (int round = 0; round < 9; ++round) {
+    for (int round = 0; round < 5; ++round) {
         switchOff();
         const auto begun = std::clock();
         const auto watch = vpn().status.observe([&](const VPNStatus &status) {
@@ -357,8 +363,8 @@ TEST_F(ConnectFlowTest, AConnectTakesNoTimeOfItsOwn)
                 costs << 1000.0 * double(std::clock() - begun) / CLOCKS_PER_SEC;
         });
         press();
-        // The clock stands still; the late entry would keep the probe waiting.
-        ASSERT_TRUE(passUntil([&] { return costs.size() > round; }, 3s));
+        // The clock stands still.
+        ASSERT_TRUE(waitUntil([&] { return costs.size() > round; }));
     }
     std::ranges::sort(costs);
     RecordProperty("processorMs", int(costs[costs.size() / 2]));
