@@ -24,7 +24,10 @@ Task<VPNConfigAnswer> api::fetchVPNConfig(std::optional<QString> serverLocation)
     co_return answer;
 }
 
-JSON_FIELDS(VPNAssignmentVerdict, refetchConfig, reconnect, locationsVersion, policy)
+void VPNAssignmentVerdict::fields(JsonFields &json)
+{
+    json.lenient(NAMED(refetchConfig, reconnect, locationsVersion, policy));
+}
 
 Task<std::optional<VPNAssignmentVerdict>> api::fetchVPNAssignment(QString appliedGroup, QString appliedHost)
 {

@@ -25,7 +25,7 @@ struct VPNAssignmentVerdict {
     /// "now" or "next".
     std::optional<QString> reconnect;
     std::optional<QString> locationsVersion;
-    QJsonValue policy;
+    std::optional<QJsonObject> policy;
 
     void fields(JsonFields &json);
 };

@@ -93,7 +93,7 @@ Task<> AssignmentCheck::check(QString reason)
 
     const auto verdict = co_await api::fetchVPNAssignment(AppliedNode::group(), AppliedNode::host());
     if (verdict) {
-        absorbPolicy(verdict->policy.toObject());
+        absorbPolicy(verdict->policy.value_or(QJsonObject()));
         ServerLocationsVersion::remember(verdict->locationsVersion.value_or(""));
     }
     auto &entries = manager_.entries();

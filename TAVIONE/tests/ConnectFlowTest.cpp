@@ -344,7 +344,7 @@ TEST_F(ConnectFlowTest, AnEngineThatSaysNothingIsStartedOnceMore)
     EXPECT_TRUE(outcome(press({.profileSubscriptionUrl = linkTo("192.0.2.1")})));
     world.vpn.calls.clear();
     pass(20s);
-    EXPECT_LE(world.vpn.calls.count("start"), 1);
+    EXPECT_EQ(world.vpn.calls.count("start"), 1);
     world.vpn.holdsStops = false;
     world.vpn.finishStop();
     EXPECT_TRUE(passUntilShown(VPNStatus::connected));

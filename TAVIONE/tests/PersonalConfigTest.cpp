@@ -2,7 +2,6 @@
 
 #include "Platform/defaults/Defaults.h"
 #include "Platform/files/Files.h"
-#include "Platform/json/Json.h"
 #include "Platform/testing/TestVPN.h"
 #include "TAVICore/account/SignInAPI.h"
 #include "TAVICore/api/APIClient.h"
@@ -10,7 +9,7 @@
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/catalogue/CatalogueAPI.h"
 #include "TAVICore/events/PendingEvents.h"
-#include "TAVICore/protection/DNSProtectionState.h"
+#include "TAVICore/protection/ProtectionAPI.h"
 #include "TAVICore/protection/DNSProtectionZuriruRules.h"
 #include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/ServiceChannel.h"
@@ -98,10 +97,7 @@ TEST_F(PersonalConfigTest, ProtectionReconnectsOnlyForAChange)
     EXPECT_NE(storedPersonalConfig(), own);
     EXPECT_EQ(world.vpn.starts.size(), 2);
 
-    DNSProtectionZuriruRules::save(decode<DNSProtectionState>(R"({"available": true, "mode": "on", "days": [],
-            "ads": {"enabled": true, "active": true}, "trackers": {"enabled": true, "active": true},
-            "today": {"ads": 0, "trackers": 0}, "total": {"ads": 0, "trackers": 0}, "countries": [],
-            "exceptions": [{"domain": "example.com", "ads": true, "trackers": true}]})"));
+    DNSProtectionZuriruRules::save(await(api::addDNSProtectionException({"example.com", true, true}, "en")));
     EXPECT_TRUE(outcome(vpn().reconnectForProtectionChange()));
     EXPECT_EQ(world.vpn.starts.size(), 3);
 
@@ -230,7 +226,7 @@ TEST_F(PersonalConfigTest, TooManyDevicesAreToldAnewEachTimeUntilTheServiceAnswe
     EXPECT_ANY_THROW(outcome(vpn().connect()));
     EXPECT_NE(vpn().deviceLimitBlock.get(), first);
 
-    accounts.removeDevice(account, "OTHER-DEVICE-0");
+    accounts.removeDevice(account, accounts.devicesOf(account).last().id);
     EXPECT_TRUE(connect());
     EXPECT_FALSE(vpn().deviceLimitBlock.get());
 }
