@@ -199,7 +199,7 @@ Task<> EntryChooser::probeInWaves()
             co_return;
         }
         const auto answers =
-            co_await EntryProbe::run(EntryScout::targets(wave), handshakeLimit, handshakeGrace, Route::OutsideTunnel);
+            co_await EntryProbe::run(EntryWalk::targets(wave), handshakeLimit, handshakeGrace, Route::OutsideTunnel);
         if (network.deviceOffline()) {
             AppLogger::vpn.info("Entries probe: network lost during the probe — answers dropped");
             co_return;

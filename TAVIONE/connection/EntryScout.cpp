@@ -68,14 +68,6 @@ EntryWalk::Circumstances EntryScout::circumstances(const VPNEntriesBlock &block,
             .now = Clock::shared().now()};
 }
 
-QList<EntryProbe::Target> EntryScout::targets(const std::vector<EntryWalk::Step> &steps)
-{
-    QList<EntryProbe::Target> targets;
-    for (const auto &step : steps)
-        targets << EntryProbe::Target{step.address, step.entry.name};
-    return targets;
-}
-
 void EntryScout::restartPreProbe(const QString &reason)
 {
     tasks_.cancelAll();
@@ -102,7 +94,7 @@ Task<> EntryScout::preProbeEntries(QString reason)
 
     const auto begun = Clock::shared().uptime();
     QList<EntryProbe::Answer> answers;
-    for (const auto &wave : EntryProbe::waves(targets(steps), 3, 16)) {
+    for (const auto &wave : EntryProbe::waves(EntryWalk::targets(steps), 3, 16)) {
         answers << co_await EntryProbe::run(wave, preProbeLimit, preProbeGrace, Route::OutsideTunnel);
         if (co_await isCancelled() || !isIdle())
             co_return;
@@ -126,7 +118,7 @@ Task<EntryScout::Verdict> EntryScout::probeLocationFromZuriru(QString group)
                                        .net = NetworkInfo::kind(),
                                        .pickAllowed = VPNLocationService::shared().isSelectable(group),
                                        .now = Clock::shared().now()});
-    const auto asked = targets(firstChoices(walk, EntryWalk::Picked));
+    const auto asked = EntryWalk::targets(firstChoices(walk, EntryWalk::Picked));
     if (walk.current != group || asked.isEmpty())
         co_return Verdict::Unknown;
 

@@ -13,8 +13,6 @@ public:
     /// What is known of failed entries, for a walk to the chosen location on this kind of network.
     static EntryWalk::Circumstances circumstances(const VPNEntriesBlock &block, const QString &net);
 
-    static QList<EntryProbe::Target> targets(const std::vector<EntryWalk::Step> &steps);
-
     /// Probes the chosen location while the tunnel is down, a moment after the last of several calls.
     void restartPreProbe(const QString &reason);
     void dropPreProbe() { preProbe_.reset(); }

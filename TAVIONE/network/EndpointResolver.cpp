@@ -121,6 +121,6 @@ Task<bool> EndpointResolver::probe(VPNEndpoint endpoint, Seconds timeout)
 
 Task<> EndpointResolver::refreshDynamicEndpoints()
 {
-    if (Seconds(std::abs(Clock::shared().now() - Defaults::standard().get(fetchedAtKey, 0.0))) >= listLifetime)
+    if (Clock::shared().ageOf(Defaults::standard().get(fetchedAtKey, 0.0)).value_or(listLifetime) >= listLifetime)
         co_await fetchList();
 }

@@ -59,7 +59,7 @@ QStringList NetworkPolicyStore::backendCIDRs() const
 Task<> NetworkPolicyStore::refresh()
 {
     auto &defaults = Defaults::standard();
-    if (Seconds(std::abs(Clock::shared().now() - defaults.get(fetchedAtKey, 0.0))) < lifetime)
+    if (Clock::shared().ageOf(defaults.get(fetchedAtKey, 0.0)).value_or(lifetime) < lifetime)
         co_return;
     try {
         current_ = co_await api::fetchNetworkPolicy();
