@@ -1,5 +1,6 @@
 #include "TAVIONE/connection/TunnelRecovery.h"
 
+#include "Platform/json/Json.h"
 #include "Platform/tasks/Timing.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/catalogue/SignedVPNEntries.h"
@@ -306,7 +307,9 @@ Task<> TunnelRecovery::followUp(Failure failure)
 Task<bool> TunnelRecovery::handleConnectFailure(int generation)
 {
     const bool didFailover = std::exchange(burst.didFailoverThisBurst, true);
-    if (manager_.entries().lastConnectEntryId() && manager_.entries().currentEntriesBlock())
+    const auto &entries = manager_.entries();
+    // The first connect of all has had no entry, but its fetch has brought them.
+    if (entries.currentEntriesBlock() && (entries.lastConnectEntryId() || entries.currentEntryPick()))
         co_await retryOnNextEntry(generation);
     else if (didFailover)
         co_return false;
@@ -320,7 +323,7 @@ Task<bool> TunnelRecovery::handleConnectFailure(int generation)
 Task<> TunnelRecovery::retryOnNextEntry(int generation)
 {
     constexpr qint64 firstReserveId = 1'000'000;
-    const qint64 failed = *manager_.entries().lastConnectEntryId();
+    const auto failed = manager_.entries().lastConnectEntryId();
     const auto waited = co_await network.walkWaitForNetwork("entries_failover");
     if (!waited || !mayFollowUp(generation))
         co_return;
@@ -329,7 +332,7 @@ Task<> TunnelRecovery::retryOnNextEntry(int generation)
     const QString kind = next >= firstReserveId ? "entry_reserve" : "entry_next";
     ConnectReporter::reportFailover(
         next ? kind : "none", next ? QString::number(*next) : "none",
-        {{"entryFailed", failed}, {"attempt", burst.connectAttemptNumber}, {"netWaitMs", wholeMs(*waited)}});
+        {{"entryFailed", toJson(failed)}, {"attempt", burst.connectAttemptNumber}, {"netWaitMs", wholeMs(*waited)}});
 }
 
 Task<> TunnelRecovery::retryWithFreshConfig(int generation)

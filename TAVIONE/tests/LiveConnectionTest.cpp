@@ -38,7 +38,8 @@ protected:
     bool goesDown()
     {
         vpn().disconnect(true);
-        return waitUntil([&] { return vpn().displayStatus() == VPNStatus::disconnected && world.service.tunnels().isEmpty(); });
+        return waitUntil(
+            [&] { return vpn().displayStatus() == VPNStatus::disconnected && world.service.tunnels().isEmpty(); });
     }
 
     LiveWorld world;
