@@ -16,6 +16,8 @@ public:
     static bool hasNoPath();
     /// And no request has lately shown otherwise.
     bool deviceOffline() const;
+    /// The system has changed its word: an earlier answer proves nothing against that.
+    void forgetProof() { networkProvenAt_.reset(); }
     /// "wifi", "cellular", "wired"…: that of the running series, else the last real one.
     QString networkKind() const;
     /// As the memories of the entries know it: "mobile" or "wifi".

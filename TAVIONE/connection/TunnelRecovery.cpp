@@ -47,6 +47,7 @@ TunnelRecovery::TunnelRecovery(VPNManager &manager) : network(manager), drops(ma
 {
     networkRestored_ = NetworkMonitor::shared().isConnected.observe(
         [this](bool isConnected) {
+            network.forgetProof();
             if (isConnected && !network.retryNow())
                 drops.resume("Network restored — resetting reconnect counter and attempting reconnect");
         },

@@ -84,6 +84,7 @@ void ConnectionTest::switchInWidget(bool on)
 void ConnectionTest::setNetwork(bool isThere)
 {
     world.network.path = isThere ? TestNetwork().path.get() : NetworkPath();
+    world.network.sources = isThere ? QList{QHostAddress(QHostAddress::LocalHost)} : QList<QHostAddress>();
     layNames();
 }
 
