@@ -74,16 +74,13 @@ ConnectAttempt::ConnectAttempt(VPNManager &manager, EngineWatch &engine, Connect
       engine_(engine),
       request_(std::move(request)),
       generation_(generation),
-      location_(VPNLocationService::shared().explicitSelection()),
-      foundSwitchedOff_(manager.isSwitchedOff())
+      location_(VPNLocationService::shared().explicitSelection())
 {
 }
 
 bool ConnectAttempt::isWanted() const
 {
-    // The switch-off that a press finds is the one that it is about to end.
-    const bool isSwitchedOff = manager_.isSwitchedOff() && (isCommitted_ || !foundSwitchedOff_);
-    return generation_ == manager_.flow().connectGeneration() && !isGivenUp_ && !isSwitchedOff;
+    return manager_.flow().isUndisturbedSince(generation_) && !isGivenUp_;
 }
 
 void ConnectAttempt::throwIfUnwanted() const
@@ -185,9 +182,6 @@ Task<bool> ConnectAttempt::hasNetwork()
 
     AppLogger::vpn.error("connect: no network — the attempt is not started");
     showDown();
-    // The retry is automatic, and would yield to the switch-off that this press has ended.
-    if (request_.isPress() && manager_.autoReconnectEnabled)
-        manager_.setSwitchedOff(false);
     network.retryAfterNoNetwork("start", request_);
     co_return false;
 }

@@ -41,7 +41,6 @@ private:
     const int generation_;
     /// The person's choice when it was asked for.
     const std::optional<QString> location_;
-    const bool foundSwitchedOff_;
     bool isCommitted_ = false;
     bool isGivenUp_ = false;
 };

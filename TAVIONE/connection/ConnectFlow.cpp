@@ -64,8 +64,11 @@ Task<bool> ConnectFlow::connect(ConnectRequest request)
         co_return co_await Task<bool>(running_);
 
     nextGeneration();
-    if (request.isPress())
+    if (request.isPress()) {
+        // At once, so that any switch-off that is found later is a newer one.
+        manager_.setSwitchedOff(false);
         manager_.recovery().beginBurst();
+    }
     const auto attempt = attempt_ = std::make_shared<ConnectAttempt>(manager_, engine_, request, generation_);
     const auto running = running_ = tasks_.start(run(attempt, running_));
     // Recovery cancels its own tasks as it goes: only a press means it.

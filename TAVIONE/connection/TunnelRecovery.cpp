@@ -9,6 +9,7 @@
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/network/NetworkMonitor.h"
 #include "TAVICore/tunnel/ConfigLink.h"
+#include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/ZuriruFailRecord.h"
 #include "TAVIONE/connection/ConnectFlow.h"
 #include "TAVIONE/connection/ConnectReporter.h"
@@ -154,7 +155,11 @@ void TunnelRecovery::raiseConnectFailed(const QString &reason)
 
 void TunnelRecovery::attemptBegan(bool fromConnected)
 {
-    isEngineReconnecting_ = fromConnected && !manager_.flow().isConnectInFlight();
+    const bool isOurs = manager_.flow().isConnectInFlight();
+    isEngineReconnecting_ = fromConnected && !isOurs;
+    // The widget has switched on since our last disconnect: its attempt is followed up like any other.
+    if (!isOurs && DesiredState::get() == true)
+        manager_.isManualDisconnect = false;
     manager_.reporter().beginConnectSeries();
     burst.beginAttempt();
     manager_.traffic().lastTrafficCheckFields = {};
