@@ -6,6 +6,7 @@
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/connection/ServiceChannel.h"
+#include "TAVIONE/connection/TunnelRecovery.h"
 #include "TAVIONE/connection/VPNManager.h"
 
 Task<bool> RestrictedAreaBootstrap::raiseServiceChannel(Seconds within)
@@ -54,6 +55,7 @@ Task<> RestrictedAreaBootstrap::lowerTunnel()
     auto &manager = VPNManager::shared();
     if (manager.status.get() == VPNStatus::disconnected)
         co_return;
+    manager.recovery().stopBurst("service_channel");
     manager.disconnect(false);
     co_await manager.waitForStatus(VPNStatus::disconnected, 3s);
 }

@@ -59,7 +59,7 @@ Task<bool> RestrictedAreaInitController::raise(int ceiling, bool isForced)
     if (co_await isCancelled()) {
         AppLogger::vpn.info("RestrictedAreaInit: bring-up cancelled by the person — lowering and going quiet");
         if (!wasUp)
-            manager.disconnect(false);
+            co_await RestrictedAreaBootstrap::lowerTunnel();
         setPhase(Phase::idle);
         co_return false;
     }

@@ -118,7 +118,7 @@ TEST_F(LocationSwitch, EndsWhenThePersonSwitchesOffOrQuitsAtAnyMoment)
         const auto starts = world.vpn.starts.size();
         pass(20s, 1s);
         ASSERT_EQ(world.vpn.starts.size(), starts) << moment;
-        ASSERT_EQ(shown(), VPNStatus::disconnected) << moment;
+        ASSERT_EQ(status(), VPNStatus::disconnected) << moment;
         ASSERT_EQ(DesiredState::get(), false) << moment;
         ASSERT_FALSE(coordinator.isSwitching());
     }

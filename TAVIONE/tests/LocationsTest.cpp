@@ -120,7 +120,7 @@ TEST_F(Locations, APickThatIsCancelledOrOutlivesItsAccountRecordsNothing)
     const auto orphaned = start(locations.selectLocation("us-nyc", false));
     pass(1s);
     AccountEpoch::advance();
-    pass(2s);
+    ASSERT_TRUE(passUntil([&] { return orphaned.isDone(); }));
 
     EXPECT_THROW(cancelled.result(), TaskCancelled);
     EXPECT_THROW(orphaned.result(), TaskCancelled);

@@ -33,6 +33,7 @@ protected:
         settings["ServiceAccountMarkers"] = QJsonArray{"channel-user"};
         settings["ServiceEndpoints"] =
             QJsonArray{QJsonObject{{"domain", "nl-ams.localhost"}, {"port", service.catalogue.server.port()}}};
+        vpn();
     }
 
     void block(const QList<Trouble> &throughTunnel = {})
@@ -42,7 +43,11 @@ protected:
         });
         settle();
     }
-    void signOut() { APIClient::shared().clearAuthToken(); }
+    void signOut()
+    {
+        APIClient::shared().clearAuthToken();
+        ServiceChannelGate::markSignedOutDeliberately(true);
+    }
     template <class T> T finish(Task<T> task)
     {
         const auto running = start(std::move(task));
@@ -204,7 +209,6 @@ TEST_F(Channel, ALostConfigurationOpensTheGateThreeTimesADay)
 TEST_F(Channel, ThePreflightTakesTheFirstWayThatReachesTheService)
 {
     using Verdict = AuthPreflight::Verdict;
-    vpn();
     signOut();
     EXPECT_EQ(finish(AuthPreflight::prepare()), Verdict::ready);
     setNetwork(false);
@@ -227,7 +231,7 @@ TEST_F(Channel, ThePreflightTakesTheFirstWayThatReachesTheService)
 TEST_F(Channel, ThePersonsOwnTunnelSparesIt)
 {
     ASSERT_TRUE(connect());
-    pass(1s);
+    storePersonalConfig(appGroupZuriruConfig());
     vpn().disconnect(true);
     block();
     EXPECT_EQ(finish(AuthPreflight::prepare()), AuthPreflight::Verdict::ready);
@@ -238,7 +242,6 @@ TEST_F(Channel, ThePersonsOwnTunnelSparesIt)
 TEST_F(Channel, ASecondStartGetsTheFirstOnesAnswerAndOnlyTheFirstCanCancel)
 {
     signOut();
-    vpn();
     const auto run = [&] { return start(controller.runConnect(30, true, {})); };
     world.vpn.holdsStarts = true;
     auto first = run(), second = run();
@@ -268,7 +271,6 @@ TEST_F(Channel, TheRepairSignsInThroughItUnlessThePersonSignedOut)
     signOut();
     KeychainHelper::shared().deleteUserInfo();
     block();
-    ServiceChannelGate::markSignedOutDeliberately(true);
     finish(Repair::run(Repair::RepairSource::settings));
     EXPECT_FALSE(APIClient::shared().hasAuthToken());
 
@@ -281,7 +283,6 @@ TEST_F(Channel, TheRepairSignsInThroughItUnlessThePersonSignedOut)
 TEST_F(Channel, AHangingAttemptIsCutWhereTheOpenInternetIsOutOfReach)
 {
     auto &detector = RestrictedNetworkDetector::shared();
-    vpn();
     detector.start();
     world.vpn.permission.reset();
     world.vpn.holdsStarts = true;

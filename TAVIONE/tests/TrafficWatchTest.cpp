@@ -3,7 +3,9 @@
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/policy/ClientPolicy.h"
 #include "TAVICore/tunnel/DesiredState.h"
+#include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
+#include "TAVICore/tunnel/ZuriruEntryRecord.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 
 namespace {
@@ -45,6 +47,7 @@ TEST_F(Traffic, ATunnelThatCarriesIsToldOnceAndItsEntryRemembered)
     learnEntries();
     ASSERT_TRUE(connect());
     EXPECT_EQ(vpn().traffic().lastTrafficCheckFields["trafficBy"].toString(), "bytes");
+    ZuriruEntryRecord::recordStartedEntry(appGroupZuriruConfig());
     pass(200s, 0.5s);
     EXPECT_EQ(verdicts(), "usable");
     EXPECT_EQ(VPNEntries::shared().goodKeys("wifi").size(), 1);
@@ -184,19 +187,22 @@ TEST_F(Traffic, ASwitchOffEndsAllMovesAtAnyMoment)
 {
     learnEntries();
     carriesTraffic = false;
-    for (int moment = 0; moment < 24; ++moment) {
+    bool inWidget = false;
+    for (const double moment : {0.0, 1.0, 2.75, 3.0, 3.25, 3.5, 6.0, 6.25, 13.0, 19.75, 20.0, 20.25, 20.5}) {
         // With entries the check after the connect moves, without them the one for a dead location.
-        const bool walks = moment < 16;
-        VPNEntries::shared().enabled = walks;
+        if (moment > 10) {
+            VPNEntries::shared().clear();
+            VPNEntries::shared().enabled = false;
+        }
         (void)press();
-        pass(walks ? moment * 0.5s : 19s + (moment - 16) * 0.25s);
-        if (moment % 2)
+        pass(Seconds(moment));
+        if ((inWidget = !inWidget))
             switchInWidget(false);
         else
             vpn().disconnect(true);
         drain();
         const auto starts = world.vpn.starts.size();
-        pass(100s, 5s);
+        pass(100s, 10s);
         ASSERT_EQ(world.vpn.starts.size(), starts) << moment;
         ASSERT_EQ(shown(), VPNStatus::disconnected) << moment;
         ASSERT_EQ(DesiredState::get(), false) << moment;
