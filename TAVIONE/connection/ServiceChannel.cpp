@@ -262,13 +262,14 @@ Task<> ServiceChannel::switchLiveZuriruToPersonal()
         co_return;
     }
     AppLogger::vpn.info("Switching live tunnel: bundled service account → personal config");
-    co_await manager_.flow().reconnect("switch_to_personal", {.whileDown = [this]() -> Task<> {
-                                           // The address was the way through the channel; the new connect asks the
-                                           // service without it.
-                                           APIClient::shared().setLimitedDirectIP({});
-                                           manager_.recovery().drops.wasConnected = !manager_.isSwitchedOff();
-                                           co_return;
-                                       }});
+    const auto whileDown = [this]() -> Task<> {
+        // The address was the way through the channel; the new connect asks the service without it.
+        APIClient::shared().setLimitedDirectIP({});
+        manager_.isManualDisconnect = false;
+        manager_.recovery().drops.wasConnected = true;
+        co_return;
+    };
+    co_await manager_.flow().reconnect("switch_to_personal", {.whileDown = whileDown});
 }
 
 /// The entries come with a configuration, and are best had while the channel still reaches the service.

@@ -44,6 +44,7 @@ Task<AuthPreflight::Verdict> AuthPreflight::prepare()
 
 Task<ReachabilityVerdict> AuthPreflight::waitUntilReady(Seconds timeout, Seconds settle)
 {
+    constexpr auto pause = 0.2s;
     const auto start = Clock::shared().uptime();
     const auto elapsed = [start] { return Clock::shared().uptime() - start; };
     const auto hasNetwork = [] { return Network::shared().path->isSatisfied(); };
@@ -56,6 +57,6 @@ Task<ReachabilityVerdict> AuthPreflight::waitUntilReady(Seconds timeout, Seconds
             hosts.setWinner(*live);
             co_return ReachabilityVerdict::reachable;
         }
-    } while (elapsed() < timeout && co_await sleep(0.2s) && elapsed() < timeout);
+    } while (elapsed() + pause < timeout && co_await sleep(pause));
     co_return hasNetwork() ? ReachabilityVerdict::unreachable : ReachabilityVerdict::noNetwork;
 }

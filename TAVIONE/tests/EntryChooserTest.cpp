@@ -1,4 +1,5 @@
 #include "TAVIONE/connection/EntryChooser.h"
+#include "Platform/texts/Format.h"
 
 #include "Platform/json/Json.h"
 #include "Platform/testing/TestVPN.h"
