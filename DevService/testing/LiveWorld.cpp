@@ -75,6 +75,7 @@ VPNProfile liveProfile(DevService &service)
     VPNProfile profile;
     profile.name = "Live";
     profile.provider = Program::shared().extensions.value("ZuriruExt").toString();
-    profile.configuration["config"] = service.configLink(service.accounts.ofDevice("pc"), service.catalogue.entryFor(""));
+    profile.configuration["config"] =
+        service.configLink(service.accounts.ofDevice("pc"), service.catalogue.entryFor(""));
     return profile;
 }
