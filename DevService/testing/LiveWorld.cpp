@@ -72,13 +72,10 @@ void LiveWorld::killVPNService() const
 
 VPNProfile liveProfile(DevService &service)
 {
-    auto entry = service.catalogue.entryFor("");
-    const auto name = std::exchange(entry.name, "127.0.0.1");
     VPNProfile profile;
     profile.name = "Live";
     profile.provider = Program::shared().extensions.value("ZuriruExt").toString();
-    // Not every machine's resolver knows the names below "localhost".
     profile.configuration["config"] =
-        service.configLink(service.accounts.ofDevice("pc"), entry).replace("?", "?sni=" + name + "&");
+        service.configLink(service.accounts.ofDevice("pc"), service.catalogue.entryFor(""));
     return profile;
 }

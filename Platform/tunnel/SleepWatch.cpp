@@ -31,3 +31,6 @@ void SleepWatch::delaySleep()
     call << "sleep" << QCoreApplication::applicationName() << "Pausing the tunnel" << "delay";
     lock_ = bus_.asyncCall(call);
 }
+
+// Here, so that it doesn't bring the library's other objects, and with them the windows, into a small program.
+#include "moc_SleepWatch.cpp"

@@ -61,3 +61,6 @@ void BusVPNClient::noteOwner(const QString &previous)
     if (!std::exchange(isEnding_, false))
         revival_ = Clock::shared().after(1s, [this] { send({VPNRequest::Operation::loadAll}, {}); });
 }
+
+// Here, so that it doesn't bring the library's other objects, and with them the windows, into a small program.
+#include "moc_BusVPNClient.cpp"

@@ -1,9 +1,11 @@
 #include "TAVICore/api/APIError.h"
 #include "Platform/http/URLError.h"
 #include "Platform/json/Json.h"
+#include "Platform/tasks/TaskErrors.h"
 #include "Platform/testing/TestWorld.h"
 #include "Platform/texts/Texts.h"
 #include "TAVICore/api/Replies.h"
+#include "TAVICore/api/UserFacingError.h"
 
 #include <gtest/gtest.h>
 
@@ -53,4 +55,28 @@ TEST(APIErrorTest, ErrorBodiesAreReadWholeOrNotAtAll)
     EXPECT_FALSE(tryDecode<ErrorResponse>(R"({"code": "CODE_INVALID", "limit": "3"})"));
     EXPECT_FALSE(tryDecode<ErrorResponse>(R"({"preview": {"source": {"userId": "12"}}})"));
     EXPECT_EQ(decode<ErrorResponse>(R"({"preview": {"target": {"userId": 34}}})").preview->id(), "-1-34");
+}
+
+TEST(APIErrorTest, ThePersonNeverReadsTheServicesOwnWords)
+{
+    TestWorld world;
+    const auto refusal = [](int status, const char *code = "") {
+        return std::make_exception_ptr(APIError::serverError(status, "row 7 violates a constraint", code));
+    };
+    const auto timedOut = std::make_exception_ptr(TimedOut());
+    const std::pair<std::exception_ptr, const char *> cases[] = {
+        {refusal(401), "auth_required"},
+        {refusal(403), "connection_unavailable"},
+        {refusal(403, "ACCOUNT_FROZEN"), "auth_account_not_allowed"},
+        {refusal(409, "EMAIL_TAKEN"), "auth_conflict"},
+        {refusal(429), "too_many_requests"},
+        {refusal(503, "NEW_CODE"), "server_unavailable"},
+        {refusal(400, "NEW_CODE"), "something_went_wrong"},
+        {timedOut, "connection_failed"},
+        {std::make_exception_ptr(APIError::networkError(timedOut)), "connection_failed"},
+        {std::make_exception_ptr(APIError(APIError::InvalidResponse)), "something_went_wrong"},
+        {std::make_exception_ptr(JsonError("days: missing")), "something_went_wrong"},
+    };
+    for (const auto &[error, key] : cases)
+        EXPECT_EQ(UserFacingError::message(error), localized(key)) << qPrintable(describe(error));
 }

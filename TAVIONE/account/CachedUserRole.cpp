@@ -1,0 +1,20 @@
+#include "TAVIONE/account/CachedUserRole.h"
+
+#include "TAVICore/account/AccountCaches.h"
+#include "TAVICore/account/UserProfile.h"
+
+void CachedUserRole::store(const std::optional<QString> &role)
+{
+    if (role && !role->isEmpty())
+        UserRoleCache::update({.role = role});
+}
+
+bool CachedUserRole::isAdmin()
+{
+    return UserRoleCache::isAdmin();
+}
+
+bool CachedUserRole::hasDebugAccess()
+{
+    return QStringList{"admin", "partner", "tester"}.contains(UserRoleCache::currentRole().value_or("").toLower());
+}
