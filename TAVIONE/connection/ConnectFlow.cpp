@@ -40,6 +40,9 @@ Task<bool> ConnectFlow::connect(ConnectRequest request)
 {
     AppLogger::vpn.info("connect() called, protocol=trusttunnel, status=%s, locationSwitch=%s",
                         manager_.status->displayText(), request.isLocationSwitch);
+    // The protected source has no address until the service has named one.
+    if (request.profileSubscriptionUrl == "")
+        request.profileSubscriptionUrl.reset();
     if (!request.serviceChannelAuthorized && isServiceAccountConfig(request.profileSubscriptionUrl.value_or(""))) {
         AppLogger::vpn.error("connect(): profile URL is the SERVICE credential and nobody asked the gate — using the "
                              "protected profile's own configs");

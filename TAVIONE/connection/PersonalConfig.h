@@ -50,7 +50,6 @@ public:
     Task<std::optional<QString>> fetchFreshPersonalConfig(QString label);
     /// Gets the configuration while the service channel is up, and leaves the channel. False when there is none.
     Task<bool> fetchPersonalConfigThroughServiceChannel();
-    bool isObtainingPersonalConfig() const { return isObtaining_; }
 
     /// One that came along with a sign-in.
     void personalConfigReceived(const QString &uri);
