@@ -22,12 +22,6 @@ namespace {
 
 constexpr auto staleKey = "vpn_locations_stale_sec";
 
-Seconds checkInterval()
-{
-    const Seconds stored(Defaults::standard().get(staleKey, 0.0));
-    return stored >= 60s ? stored : 600s;
-}
-
 ClientEventQueue::Event eventOf(const QMap<QString, QString> &record)
 {
     const auto field = [&](const char *name) {
@@ -69,7 +63,7 @@ void absorbPolicy(const QJsonObject &policy)
 void AssignmentCheck::checkAssignment(const QString &reason, bool force)
 {
     const auto now = Clock::shared().uptime();
-    const bool isDue = force || !checkedAt_ || now - *checkedAt_ >= checkInterval();
+    const bool isDue = force || !checkedAt_ || now - *checkedAt_ >= VPNLocationService::staleAfter();
     if (!isDue || isChecking_ || !APIClient::shared().hasAuthToken())
         return;
     checkedAt_ = now;

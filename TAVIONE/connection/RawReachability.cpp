@@ -1,15 +1,14 @@
 #include "TAVIONE/connection/RawReachability.h"
 
-#include "Platform/defaults/Defaults.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/tls/Connection.h"
-#include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/brand/BrandInfo.h"
+#include "TAVICore/tunnel/ZuriruRequests.h"
 
 QList<RawReachability::Target> RawReachability::targets()
 {
     QList<Target> targets{{BrandInfo::apiHost()}, {BrandConfig::current().websiteURL.host(QUrl::FullyEncoded)}};
-    const Target direct{AppGroup::defaults().get("vpnBackendDirectIP", QString())};
+    const Target direct{ZuriruTransport::directIP()};
     if (!direct.host.isEmpty() && !targets.contains(direct))
         targets << direct;
     for (const auto &resolver : publicResolvers)
