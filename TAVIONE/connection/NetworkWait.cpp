@@ -41,12 +41,16 @@ QString NetworkWait::currentNetworkKind() const
 /// Until there is a network, the time is up, or somebody has connected or disconnected since `generation`.
 Task<Seconds> NetworkWait::waitForNetwork(int generation)
 {
+    constexpr auto step = 0.25s;
     const Seconds start = Clock::shared().uptime();
     TaskOwner proof;
     proof.start(proveNetwork());
-    while (deviceOffline() && manager_.flow().connectGeneration() == generation
-           && Clock::shared().uptime() - start < longestWait)
-        co_await sleepThrough(0.25s);
+    const auto isCurrent = [&] { return manager_.flow().connectGeneration() == generation; };
+    while (deviceOffline() && isCurrent() && Clock::shared().uptime() - start < longestWait) {
+        // Whoever overtakes a connect cancels it, and waits for its end.
+        if (!co_await sleep(step) && isCurrent())
+            co_await sleepThrough(step);
+    }
     co_return Clock::shared().uptime() - start;
 }
 

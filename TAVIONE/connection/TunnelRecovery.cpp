@@ -243,7 +243,9 @@ void TunnelRecovery::attemptFailed(const QString &endedAs)
     // Whoever cuts an attempt knows whether its entry is to blame.
     if (failure.entryId && !burst.cut && !failure.isOffline)
         VPNEntries::shared().markFailed(*failure.entryId, network.currentNetworkKind());
-    if (failure.isAutoReconnect ? !failure.isNetworkCut() : LocationSwitchCoordinator::shared().isSwitching())
+    // A switch of the location sees to its own cut and its own connect, but never hears of a tunnel's end.
+    const bool belongsToSwitch = !isTunnelsEnd && LocationSwitchCoordinator::shared().isSwitching();
+    if (failure.isAutoReconnect ? !failure.isNetworkCut() : belongsToSwitch)
         return;
     if (failure.mayRetry || failure.isNetworkCut())
         tasks_.start(followUp(failure));
