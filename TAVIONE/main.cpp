@@ -18,9 +18,9 @@
 #include "TAVICore/tunnel/AppGroupHygiene.h"
 #include "TAVIONE/shell/MacQuitCoordinator.h"
 #include "TAVIONE/shell/MenuBarIcon.h"
-#include "TAVIUIKit/messages/MacFeedbackCenter.h"
 #include "TAVIONE/shell/Presence.h"
 #include "TAVIONE/shell/Shortcuts.h"
+#include "TAVIUIKit/messages/MacFeedbackCenter.h"
 #include "TAVIUIKit/theme/Appearance.h"
 
 #include <QApplication>
