@@ -64,7 +64,7 @@ Cost measure(const QStringList &command, Tray &tray)
     process.setProcessChannelMode(QProcess::MergedChannels);
     QEventLoop loop;
     QObject::connect(&process, &QProcess::readyRead, &loop, [&] {
-        if (process.readAll().contains("frame rendered"))
+        if (process.readAll().toLower().contains("frame rendered"))
             loop.quit();
     });
     QObject::connect(&process, &QProcess::finished, &loop, &QEventLoop::quit);

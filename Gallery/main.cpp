@@ -41,6 +41,7 @@ int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     qputenv("QT_QUICK_BACKEND", "software");
+    qputenv("QML_DISABLE_DISK_CACHE", "1"); // the sheets are never compiled ahead, see installUIKit()
     GTEST_FLAG_SET(brief, true);
     testing::InitGoogleTest(&argc, argv);
     qInstallMessageHandler(failOnComplaints);

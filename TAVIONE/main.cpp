@@ -4,6 +4,7 @@
 #include "Platform/desktop/Desktop.h"
 #include "Platform/desktop/Quitting.h"
 #include "Platform/desktop/SingleInstance.h"
+#include "Platform/desktop/Tray.h"
 #include "Platform/log/Logger.h"
 #include "Platform/process/Program.h"
 #include "Platform/tasks/TaskOwner.h"
@@ -25,13 +26,15 @@
 #include "TAVIONE/locations/VPNLocationService.h"
 #include "TAVIONE/restricted/RestrictedNetworkDetector.h"
 #include "TAVIONE/shell/MacQuitCoordinator.h"
-#include "TAVIONE/shell/MacWindowManager.h"
 #include "TAVIONE/shell/MenuBarIcon.h"
+#include "TAVIONE/shell/Presence.h"
+#include "TAVIONE/shell/Shortcuts.h"
 #include "TAVIUIKit/messages/MacFeedbackCenter.h"
 #include "TAVIUIKit/theme/Appearance.h"
 
 #include <QApplication>
 #include <QIcon>
+#include <QQuickWindow>
 
 /// Before anything reads or saves a token.
 static void prepareAccount()
@@ -76,10 +79,14 @@ int main(int argc, char **argv)
     QApplication::setQuitOnLastWindowClosed(false);
     const QApplication application(argc, argv);
     QApplication::setWindowIcon(QIcon(":/TAVIONE.svg"));
+    // Waking a graphics card takes longer than all that our windows draw, and more memory than the rest of the program.
+    if (!qEnvironmentVariableIsSet("QT_QUICK_BACKEND"))
+        QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
 
+    const auto links = application.arguments().mid(1);
     const SingleInstance instance("tavione");
     if (!instance.isFirst())
-        return instance.handOver(application.arguments().mid(1)) ? 0 : 1;
+        return instance.handOver(links) ? 0 : 1;
 
     const World world;
     Logger::setSubsystem(Program::shared().identifier);
@@ -94,12 +101,17 @@ int main(int argc, char **argv)
         World::shared<DefaultsSuites>().isRefused.observe(tellThatNothingIsKept, Published<bool>::SkipRepeats);
     QObject::connect(&Quitting::shared(), &Quitting::decided, &application, [] { QCoreApplication::exit(); });
 
-    const auto showMainWindow = [] { MacWindowManager::shared().showMainWindow(); };
-    QObject::connect(&instance, &SingleInstance::reopened, &application, showMainWindow);
-    QObject::connect(&instance, &SingleInstance::linksArrived, &application, showMainWindow);
+    const Shortcuts shortcuts;
+    const Presence presence;
+    QObject::connect(&instance, &SingleInstance::reopened, &presence, [] { Presence::open(); });
+    QObject::connect(&instance, &SingleInstance::linksArrived, &presence, Presence::open);
+    if (!links.isEmpty())
+        Presence::open(links);
 
-    const MenuBarIcon icon;
-    if (!QSystemTrayIcon::isSystemTrayAvailable())
-        showMainWindow();
+    std::optional<MenuBarIcon> icon;
+    const auto tray = Tray::shared().isThere.observe([&icon](bool isThere) {
+        if (isThere && !icon)
+            icon.emplace();
+    });
     return application.exec();
 }

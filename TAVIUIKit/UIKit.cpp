@@ -9,6 +9,10 @@
 
 void installUIKit(QQmlEngine &engine)
 {
+#ifdef UNCOMPILED_MARKUP
+    // What Qt keeps of it on disk is still used after a base type has changed, and aliases then miss their property.
+    qputenv("QML_DISABLE_DISK_CACHE", "1");
+#endif
     QFont font("Inter");
     font.setPixelSize(13);
     font.setHintingPreference(QFont::PreferNoHinting);

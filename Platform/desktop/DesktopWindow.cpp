@@ -44,14 +44,47 @@ void DesktopWindow::takePlace()
     const auto kept = Defaults::standard().get<QVariantList>(form_.frameName).value_or(QVariantList());
     const QRect frame =
         kept.size() == 4 ? QRect(kept[0].toInt(), kept[1].toInt(), kept[2].toInt(), kept[3].toInt()) : QRect();
+    const auto overlap = [&frame](const QScreen *screen) {
+        const QRect common = frame & screen->geometry();
+        return common.width() * common.height();
+    };
+    auto *last = std::ranges::max(QGuiApplication::screens(), {}, overlap);
     // The screen it stood on may be gone.
-    const auto *screen = QGuiApplication::screenAt(frame.center());
-    if (frame.isValid() && screen) {
-        setGeometry(frame & screen->availableGeometry());
+    if (overlap(last) > 0) {
+        setScreen(last);
+        setGeometry(frame);
     } else {
-        const QRect free = QWindow::screen()->availableGeometry();
-        setPosition(free.center() - QRect({}, size()).center());
+        setGeometry(QRect(screen()->availableGeometry().center() - QRect({}, size()).center(), size()));
     }
+    stayInside();
+}
+
+/// The window moved into the room, and made smaller only if that isn't enough.
+static QRect inside(QRect window, const QRect &room)
+{
+    window.setSize(window.size().boundedTo(room.size()));
+    window.moveTo(std::clamp(window.x(), room.left(), room.right() + 1 - window.width()),
+                  std::clamp(window.y(), room.top(), room.bottom() + 1 - window.height()));
+    return window;
+}
+
+void DesktopWindow::stayInside()
+{
+    const QRect place = inside(geometry(), screen()->availableGeometry() - frameMargins());
+    if (place == geometry())
+        return;
+    setMinimumSize(minimumSize().boundedTo(place.size()));
+    if (!form_.resizable)
+        setMaximumSize(place.size());
+    setGeometry(place);
+}
+
+void DesktopWindow::exposeEvent(QExposeEvent *event)
+{
+    // Only now has the desktop put its frame around the window.
+    if (isExposed() && !std::exchange(wasExposed_, true) && windowStates() == Qt::WindowNoState)
+        stayInside();
+    QQuickView::exposeEvent(event);
 }
 
 void DesktopWindow::rememberFrame() const

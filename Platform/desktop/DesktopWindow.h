@@ -15,7 +15,8 @@ struct WindowForm {
     QString frameName;
 };
 
-/// An ordinary window. It stands in the middle of the screen at first, and appears with present().
+/// An ordinary window. It appears with present(): in the middle of the screen at first, and always inside its free
+/// area.
 class DesktopWindow : public QQuickView {
     Q_OBJECT
 public:
@@ -31,10 +32,13 @@ Q_SIGNALS:
 
 protected:
     void closeEvent(QCloseEvent *event) override;
+    void exposeEvent(QExposeEvent *event) override;
 
 private:
     void takePlace();
+    void stayInside();
     void rememberFrame() const;
 
     WindowForm form_;
+    bool wasExposed_ = false;
 };

@@ -1,12 +1,12 @@
 #include "Platform/desktop/PanelWindow.h"
 
+#include "Platform/desktop/X11.h"
+
 #include <QCursor>
 #include <QGuiApplication>
 #include <QKeyEvent>
 #include <QQuickItem>
 #include <QScreen>
-
-#include <xcb/xcb.h>
 
 PanelWindow::PanelWindow(QQmlEngine &engine) : QQuickView(&engine, nullptr)
 {
@@ -17,19 +17,17 @@ PanelWindow::PanelWindow(QQmlEngine &engine) : QQuickView(&engine, nullptr)
 /// The panel is no window to switch to. On X11 Qt has no flag that says so.
 static void leaveTaskbar(const QWindow &panel)
 {
-    const auto *x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
-    auto *server = x11 ? x11->connection() : nullptr;
-    if (!server)
+    if (!X11::server())
         return;
-    const auto atom = [server](const QByteArray &name) {
-        const auto request = xcb_intern_atom(server, false, quint16(name.size()), name.constData());
-        const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&free)> reply(
-            xcb_intern_atom_reply(server, request, nullptr), free);
-        return reply ? reply->atom : XCB_ATOM_NONE;
-    };
-    const auto skip = atom("_NET_WM_STATE_SKIP_TASKBAR");
-    xcb_change_property(server, XCB_PROP_MODE_APPEND, xcb_window_t(panel.winId()), atom("_NET_WM_STATE"), XCB_ATOM_ATOM,
-                        32, 1, &skip);
+    const auto skip = X11::atom("_NET_WM_STATE_SKIP_TASKBAR");
+    xcb_change_property(X11::server(), XCB_PROP_MODE_APPEND, xcb_window_t(panel.winId()), X11::atom("_NET_WM_STATE"),
+                        XCB_ATOM_ATOM, 32, 1, &skip);
+}
+
+/// Whether windows can be partly transparent.
+static bool isComposited()
+{
+    return QGuiApplication::platformName().startsWith("wayland") || X11::managerOf("_NET_WM_CM");
 }
 
 /// A tray stands at the edge of a screen. When the pointer doesn't, its place is unknown too, as on Wayland.
@@ -69,11 +67,26 @@ void PanelWindow::toggle(const QRect &icon)
     const auto *at = QGuiApplication::screenAt(icon.isValid() ? icon.center() : QCursor::pos());
     const auto &screen = at ? *at : *QWindow::screen();
     hadFocus_ = false;
+    setInset(isComposited() ? 12 : 0);
     leaveTaskbar(*this);
-    setGeometry(place(size(), anchorOf(icon, screen), screen.availableGeometry()));
+    setGeometry(place(size(), anchorOf(icon, screen), screen.availableGeometry() + (QMargins() + inset_ / 2)));
     show();
     raise();
     requestActivate();
+}
+
+void PanelWindow::setInset(int inset)
+{
+    if (inset == inset_)
+        return;
+    // A window gets its transparency only when it is made.
+    destroy();
+    resize(size() + 2 * QSize(inset - inset_, inset - inset_));
+    inset_ = inset;
+    Q_EMIT insetChanged();
+    auto pixels = requestedFormat();
+    pixels.setAlphaBufferSize(inset ? 8 : 0);
+    setFormat(pixels);
 }
 
 void PanelWindow::keyPressEvent(QKeyEvent *event)

@@ -8,6 +8,9 @@
 /// to something else, or presses Escape, but not for a sheet of its own.
 class PanelWindow : public QQuickView {
     Q_OBJECT
+    /// The transparent edge around the content, for its shadow and round corners. None where the desktop can't show it.
+    Q_PROPERTY(int inset MEMBER inset_ NOTIFY insetChanged)
+
 public:
     explicit PanelWindow(QQmlEngine &engine);
 
@@ -17,13 +20,18 @@ public:
     /// Where a panel of this size stands, next to `anchor` and inside the screen's free area.
     static QRect place(QSize size, QPoint anchor, const QRect &free);
 
+Q_SIGNALS:
+    void insetChanged();
+
 protected:
     void keyPressEvent(QKeyEvent *event) override;
     void hideEvent(QHideEvent *event) override;
 
 private:
     void focusMoved(const QWindow *window);
+    void setInset(int inset);
 
+    int inset_ = 0;
     bool hadFocus_ = false;
     Seconds closedAt_{};
 };

@@ -32,6 +32,8 @@ void Quitting::request()
     tasks_.start([this]() -> Task<> {
         if (!decision || co_await decision())
             Q_EMIT decided();
+        else
+            Q_EMIT declined();
     });
 }
 

@@ -20,14 +20,16 @@ public:
     /// Another program can keep the session going: after 30 s the notice no longer counts.
     bool isSessionEnding() const { return sessionEnding_; }
 
+    void request();
     bool eventFilter(QObject *object, QEvent *event) override;
 
 Q_SIGNALS:
     /// For main(), which leaves the loop then.
     void decided();
+    /// The program goes on.
+    void declined();
 
 private:
-    void request();
     void noteSessionEnd();
 
     EndSignals signals_;

@@ -166,7 +166,24 @@ TEST(DesktopWindow, RemembersItsFrameUnlessTheScreenIsGone)
     EXPECT_EQ(first.size(), form.size);
     EXPECT_LE((first.center() - free.center()).manhattanLength(), 2);
     EXPECT_EQ(frameAfter(QRect(9000, 9000, 500, 350)), QRect(20, 30, 500, 350));
-    EXPECT_TRUE(free.contains(frameAfter({})));
+    EXPECT_TRUE(free.contains(frameAfter(QRect(free.right() - 100, 30, 500, 350))));
+    const QRect movedBack = frameAfter({});
+    EXPECT_TRUE(free.contains(movedBack));
+    EXPECT_EQ(movedBack.size(), QSize(500, 350));
+}
+
+TEST(DesktopWindow, FitsASmallScreenWithItsFrame)
+{
+    TestWorld world;
+    QQmlEngine engine;
+    const QRect free = QGuiApplication::primaryScreen()->availableGeometry();
+    for (const bool resizable : {true, false}) {
+        const QSize tooHigh(400, free.height() + 100);
+        DesktopWindow window(engine, {.size = tooHigh, .minimumSize = tooHigh, .resizable = resizable});
+        window.present();
+        EXPECT_TRUE(waitUntil([&] { return window.isExposed() && free.contains(window.frameGeometry()); }));
+        EXPECT_EQ(window.width(), 400);
+    }
 }
 
 TEST(DesktopWindow, RefusesToCloseWhenNotClosable)

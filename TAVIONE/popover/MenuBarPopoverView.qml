@@ -36,10 +36,4 @@ Item {
             onClicked: viewModel.quit()
         }
     }
-    Rectangle {
-        anchors.fill: parent
-        visible: inPanel
-        color: "transparent"
-        border.color: Theme.outline
-    }
 }

@@ -7,6 +7,11 @@
 /// The person has come back to the application.
 struct AppDidBecomeActive {};
 
+/// The desktop has handed the application a link, at its start or later. It can be any text.
+struct LinkArrived {
+    QString link;
+};
+
 /// Tell the settings' tabs when they are needed.
 struct SettingsWindowOpened {};
 struct SettingsWindowClosed {};

@@ -108,6 +108,7 @@ void MacWindowManager::close(Kind kind)
     window->deleteLater();
     if (kind == Settings)
         post(SettingsWindowClosed{});
+    Q_EMIT windowClosed();
 }
 
 void MacWindowManager::showAuthWindow(bool startAtSignIn)

@@ -29,12 +29,17 @@ public:
     DesktopWindow &show(Kind kind);
     void close(Kind kind);
     DesktopWindow *window(Kind kind) const;
+    /// Beside the panel.
+    bool hasWindow() const { return !windows_.empty(); }
 
     /// Opens or closes the panel, where the tray icon stands if that is known.
     void togglePanel(const QRect &icon);
     /// Panel and main window show the same, so that only one of them is open.
     void closeMainWindowForPopover() { close(Main); }
     PanelWindow &panel();
+
+Q_SIGNALS:
+    void windowClosed();
 
 private:
     void focusMoved(const QWindow *window);

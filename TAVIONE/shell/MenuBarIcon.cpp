@@ -10,7 +10,6 @@
 MenuBarIcon::MenuBarIcon()
 {
     status_ = VPNManager::shared().status.observe([this](const VPNStatus &) { draw(); });
-    scheme_ = Desktop::shared().scheme.observe([this](Desktop::Scheme) { draw(); });
     QObject::connect(&icon_, &QSystemTrayIcon::activated, &icon_, [this](QSystemTrayIcon::ActivationReason reason) {
         if (reason == QSystemTrayIcon::Trigger)
             MacWindowManager::shared().togglePanel(icon_.geometry());
@@ -20,6 +19,8 @@ MenuBarIcon::MenuBarIcon()
     icon_.setToolTip("TAVIONE");
     draw();
     icon_.show();
+    // So that the first click finds it ready.
+    idle_ = Clock::shared().after(1s, [] { MacWindowManager::shared().panel(); });
 }
 
 QString MenuBarIcon::symbolFor(const VPNStatus &status)
@@ -47,22 +48,26 @@ void MenuBarIcon::fillMenu()
     menu_.addAction(localized("quit_button"), qApp, &QCoreApplication::quit);
 }
 
+QImage MenuBarIcon::pictureFor(const VPNStatus &status, int size)
+{
+    // No desktop says what colour its bar has. These show on black and on white, and their shadow on what lies between.
+    const QString symbol = symbolFor(status);
+    const QColor color = symbol == "shield.fill" ? 0x22a447 : symbol == "shield" ? 0x8c919b : 0xd18400;
+    const int margin = std::max(1, size / 11);
+    const auto shield = [&](const QColor &ink) { return SymbolPicture::draw(symbol, size - 2 * margin, ink); };
+
+    QImage picture(size, size, QImage::Format_ARGB32_Premultiplied);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    painter.drawImage(margin, margin + 1, shield(QColor(0, 0, 0, 110)));
+    painter.drawImage(margin, margin, shield(color));
+    return picture;
+}
+
 void MenuBarIcon::draw()
 {
-    const QString symbol = symbolFor(VPNManager::shared().status);
-    // Most bars are dark, but not all desktops say so: an edge keeps the white apart from a light one.
-    const bool onLight = Desktop::shared().scheme == Desktop::Scheme::Light;
     QIcon icon;
-    for (const int size : {16, 22, 24, 32, 48}) {
-        QPixmap picture(size, size);
-        picture.fill(Qt::transparent);
-        QPainter painter(&picture);
-        const auto edge = SymbolPicture::draw(symbol, size, onLight ? "transparent" : "#80000000");
-        for (const QPoint side : {QPoint(1, 0), QPoint(-1, 0), QPoint(0, 1), QPoint(0, -1)})
-            painter.drawImage(side, edge);
-        painter.drawImage(0, 0, SymbolPicture::draw(symbol, size, onLight ? "#15171c" : "white"));
-        painter.end();
-        icon.addPixmap(picture);
-    }
+    for (const int size : {16, 22, 24, 32, 48})
+        icon.addPixmap(QPixmap::fromImage(pictureFor(VPNManager::shared().status, size)));
     icon_.setIcon(icon);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "Platform/desktop/Desktop.h"
+#include "Platform/time/Clock.h"
+#include "Platform/values/Observation.h"
 #include "TAVIONE/connection/VPNStatus.h"
 
 #include <QMenu>
@@ -13,6 +14,7 @@ public:
     MenuBarIcon();
 
     static QString symbolFor(const VPNStatus &status);
+    static QImage pictureFor(const VPNStatus &status, int size);
 
 private:
     void draw();
@@ -21,6 +23,6 @@ private:
     QMenu menu_;
     QSystemTrayIcon icon_;
     Observation status_;
-    Observation scheme_;
     Observation language_;
+    Timer idle_;
 };

@@ -16,11 +16,28 @@ FocusScope {
     LayoutMirroring.childrenInherit: true
     Keys.onPressed: event => event.accepted = Keyboard.scroll(root, event.key)
 
-    TaviAppBackground { anchors.fill: parent }
-    Loader {
+    // The window's own colour shows for a moment while it grows.
+    Binding { target: root.Window.window; property: "color"; value: edge.inset ? "transparent" : root.Theme.appBackgroundTop }
+    WindowEdge {
+        id: edge
         anchors.fill: parent
-        focus: true
-        Component.onCompleted: setSource(root.page, root.properties)
+        anchors.margins: inset
+
+        Shadow { visible: edge.inset > 0; radius: edge.radius; blur: 10; offset: 2; strength: 0.4 }
+        TaviAppBackground { anchors.fill: parent; radius: edge.radius }
+        Loader {
+            anchors.fill: parent
+            focus: true
+            clip: edge.inset > 0
+            Component.onCompleted: setSource(root.page, root.properties)
+        }
+        Rectangle {
+            anchors.fill: parent
+            visible: edge.isFrameless
+            radius: edge.radius
+            color: "transparent"
+            border.color: Qt.tint(Theme.appBackgroundTop, Theme.fieldOutline)
+        }
     }
 
     Component { id: feedback; MacFeedbackModifier {} }

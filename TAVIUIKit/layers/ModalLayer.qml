@@ -5,7 +5,7 @@ import TAVIUIKit
 /// Covers its window as long as `value` holds something; meanwhile nothing below can be clicked or
 /// reached by keyboard. A layer never closes by itself: `dismissed` asks whoever keeps the value to
 /// clear it, once for Escape, a click beside the content, or dismiss().
-Item {
+WindowEdge {
     id: root
 
     property var value
@@ -46,8 +46,10 @@ Item {
 
         parent: root.covered
         z: root.z
-        width: parent ? parent.width : 0
-        height: parent ? parent.height : 0
+        x: root.inset
+        y: root.inset
+        width: parent ? parent.width - 2 * root.inset : 0
+        height: parent ? parent.height - 2 * root.inset : 0
         modal: true
         dim: false
         focus: true
@@ -79,6 +81,7 @@ Item {
 
             Rectangle {
                 anchors.fill: parent
+                radius: root.radius
                 color: Qt.rgba(0, 0, 0, root.dimming)
 
                 MouseArea {

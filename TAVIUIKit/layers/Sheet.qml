@@ -53,9 +53,9 @@ ModalLayer {
 
             Rectangle {
                 anchors.fill: parent
-                anchors.bottomMargin: within.wide ? -radius : 0
+                anchors.bottomMargin: within.wide && !sheet.radius ? -radius : 0
                 z: -1
-                radius: 16
+                radius: sheet.radius || 16
                 color: Theme.cardBackground
                 border.width: within.wide ? 0 : 1
                 border.color: Theme.outline

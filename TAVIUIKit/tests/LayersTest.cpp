@@ -108,6 +108,9 @@ TEST(Layers, ASheetTooLargeForItsWindowGetsItsOwn)
     EXPECT_EQ(with[0]->transientParent(), &scene.view());
     EXPECT_EQ(with[0]->modality(), Qt::WindowModal);
     EXPECT_EQ(with[0]->width(), 460);
+    EXPECT_TRUE(waitUntil([&] { return scene.view().grabWindow().pixelColor(160, 240).lightness() < 200; }));
+    const QImage below = scene.view().grabWindow();
+    EXPECT_EQ(below.pixel(160, 400), below.pixel(160, 2)) << "an empty sheet lies over the window";
     with[0]->close();
     EXPECT_EQ(scene.value("asked"), 1);
     EXPECT_TRUE(waitUntil([&] { return windows() == before; }));

@@ -1,0 +1,58 @@
+#include "Platform/desktop/Tray.h"
+
+#include "Platform/desktop/X11.h"
+#include "Platform/world/World.h"
+
+#include <QDBusMessage>
+#include <QDBusPendingCallWatcher>
+#include <QDBusPendingReply>
+
+constexpr auto service = "org.kde.StatusNotifierWatcher";
+constexpr auto path = "/StatusNotifierWatcher";
+
+Tray &Tray::shared()
+{
+    return World::shared<Tray>();
+}
+
+Tray::Tray() : watcher_(service, QDBusConnection::sessionBus()), announcement_(X11::atom("MANAGER"))
+{
+    connect(&watcher_, &QDBusServiceWatcher::serviceOwnerChanged, this, &Tray::look);
+    for (const auto *signal : {"StatusNotifierHostRegistered", "StatusNotifierHostUnregistered"})
+        QDBusConnection::sessionBus().connect(service, path, service, signal, this, SLOT(look()));
+    qApp->installNativeEventFilter(this);
+    look();
+}
+
+void Tray::look()
+{
+    x11Tray_ = X11::managerOf("_NET_SYSTEM_TRAY");
+    if (x11Tray_) {
+        const quint32 itsEnd = XCB_EVENT_MASK_STRUCTURE_NOTIFY;
+        xcb_change_window_attributes(X11::server(), x11Tray_, XCB_CW_EVENT_MASK, &itsEnd);
+    }
+    if (!QDBusConnection::sessionBus().isConnected()) {
+        isThere = x11Tray_ != 0;
+        return;
+    }
+    auto question = QDBusMessage::createMethodCall(service, path, "org.freedesktop.DBus.Properties", "Get");
+    question << service << "IsStatusNotifierHostRegistered";
+    auto *call = new QDBusPendingCallWatcher(QDBusConnection::sessionBus().asyncCall(question), this);
+    connect(call, &QDBusPendingCallWatcher::finished, this, [this, call] {
+        call->deleteLater();
+        const QDBusPendingReply<QVariant> reply = *call;
+        isThere = x11Tray_ || (reply.isValid() && reply.value().toBool());
+    });
+}
+
+bool Tray::nativeEventFilter(const QByteArray &type, void *message, qintptr *)
+{
+    if (type != "xcb_generic_event_t")
+        return false;
+    // The highest bit tells that a program sent it.
+    const int kind = static_cast<xcb_generic_event_t *>(message)->response_type & 0x7f;
+    if ((kind == XCB_CLIENT_MESSAGE && static_cast<xcb_client_message_event_t *>(message)->type == announcement_)
+        || (kind == XCB_DESTROY_NOTIFY && static_cast<xcb_destroy_notify_event_t *>(message)->window == x11Tray_))
+        look();
+    return false;
+}

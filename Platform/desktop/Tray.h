@@ -1,0 +1,24 @@
+#pragma once
+
+#include "Platform/values/Published.h"
+
+#include <QDBusServiceWatcher>
+
+/// Whether the desktop has a tray, on D-Bus or in the older way of X11. At login it may come after the program, and
+/// Qt keeps its first answer for ever: make no QSystemTrayIcon before it is there.
+class Tray : public QObject, private QAbstractNativeEventFilter {
+    Q_OBJECT
+public:
+    static Tray &shared();
+    Tray();
+
+    Published<bool> isThere;
+
+private:
+    Q_SLOT void look();
+    bool nativeEventFilter(const QByteArray &type, void *message, qintptr *) override;
+
+    QDBusServiceWatcher watcher_;
+    quint32 announcement_;
+    quint32 x11Tray_ = 0;
+};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "Platform/time/Clock.h"
+#include "Platform/values/Observation.h"
+
+/// Sees to it that the application never runs unseen. Without a tray its main window opens, and the last window that
+/// closes ends it.
+class Presence : public QObject {
+public:
+    /// How long a tray may take to come, at login, or to come back.
+    static constexpr auto trayPatience = 3s;
+
+    Presence();
+
+    /// The program was started again, or with links: the person wants to see it.
+    static void open(const QStringList &links = {});
+
+private:
+    static bool isUnseen();
+    static void showIfUnseen();
+
+    Observation tray_;
+    Timer waitingForTray_;
+};

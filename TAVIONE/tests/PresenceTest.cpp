@@ -1,0 +1,138 @@
+#include "TAVIONE/shell/Presence.h"
+
+#include "Platform/desktop/Quitting.h"
+#include "Platform/desktop/Tray.h"
+#include "Platform/testing/TestWorld.h"
+#include "TAVIONE/shell/AppMessages.h"
+#include "TAVIONE/shell/MacWindowManager.h"
+#include "TAVIONE/shell/MenuBarIcon.h"
+#include "TAVIONE/shell/Shortcuts.h"
+#include "TAVIUIKit/messages/MacFeedbackCenter.h"
+#include "TAVIUIKit/testing/Hands.h"
+#include "TAVIUIKit/theme/Theme.h"
+
+#include <gtest/gtest.h>
+
+#include <QDBusConnection>
+
+namespace {
+
+/// The desktop's bar, as long as it lives.
+class Bar : public QObject {
+    Q_OBJECT
+    Q_CLASSINFO("D-Bus Interface", "org.kde.StatusNotifierWatcher")
+    Q_PROPERTY(bool IsStatusNotifierHostRegistered MEMBER hasHost_)
+
+public:
+    Bar()
+    {
+        bus_.registerObject("/StatusNotifierWatcher", this, QDBusConnection::ExportAllProperties);
+        bus_.registerService("org.kde.StatusNotifierWatcher");
+        waitUntil([] { return Tray::shared().isThere.get(); });
+    }
+    ~Bar() override
+    {
+        bus_.unregisterService("org.kde.StatusNotifierWatcher");
+        waitUntil([] { return !Tray::shared().isThere; });
+    }
+
+private:
+    QDBusConnection bus_ = QDBusConnection::connectToBus(QDBusConnection::SessionBus, "bar");
+    bool hasHost_ = true;
+};
+
+class PresenceTest : public testing::Test {
+protected:
+    PresenceTest()
+    {
+        QObject::connect(&Quitting::shared(), &Quitting::decided, [this] { ended = true; });
+        settle();
+    }
+    void closeMainWindow()
+    {
+        windows.window(MacWindowManager::Main)->close();
+        settle();
+    }
+
+    TestWorld world;
+    MacWindowManager &windows = MacWindowManager::shared();
+    Presence presence;
+    bool ended = false;
+};
+
+} // namespace
+
+TEST_F(PresenceTest, WithoutATrayAWindowOpensAndTheLastOneEndsTheProgram)
+{
+    world.advance(Presence::trayPatience);
+    ASSERT_TRUE(windows.window(MacWindowManager::Main));
+
+    windows.close(MacWindowManager::Main);
+    windows.showSettingsWindow();
+    settle();
+    EXPECT_FALSE(ended) << "one window gave way to another";
+
+    Quitting::shared().decision = []() -> Task<bool> { co_return false; };
+    windows.close(MacWindowManager::Settings);
+    settle();
+    ASSERT_TRUE(windows.window(MacWindowManager::Main)) << "the program goes on unseen";
+
+    Quitting::shared().decision = {};
+    closeMainWindow();
+    EXPECT_TRUE(ended);
+}
+
+TEST_F(PresenceTest, ALateTrayIsWaitedForAndALostOneMissed)
+{
+    world.advance(2s);
+    {
+        const Bar bar;
+        world.advance(60s);
+        EXPECT_FALSE(windows.hasWindow());
+        Presence::open();
+        closeMainWindow();
+        EXPECT_FALSE(ended || windows.hasWindow());
+    }
+    world.advance(Presence::trayPatience);
+    EXPECT_TRUE(windows.hasWindow());
+}
+
+TEST_F(PresenceTest, ALinkIsPassedOn)
+{
+    QStringList arrived;
+    const auto links = observe<LinkArrived>([&](const LinkArrived &message) { arrived << message.link; });
+    Presence::open({"tavione://open/server"});
+    settle();
+    EXPECT_EQ(arrived, QStringList("tavione://open/server"));
+}
+
+TEST_F(PresenceTest, ShortcutsWorkUnderAMessageToo)
+{
+    const Shortcuts shortcuts;
+    MacFeedbackCenter::shared().show({.title = "In the way", .primaryLabel = "OK"});
+    Hands hands(windows.show(MacWindowManager::Main));
+    ASSERT_TRUE(hands.waitFor("In the way"));
+    hands.press(Qt::Key_Comma, Qt::ControlModifier);
+    ASSERT_TRUE(windows.window(MacWindowManager::Settings));
+
+    Hands(*windows.window(MacWindowManager::Settings)).press(Qt::Key_W, Qt::ControlModifier);
+    EXPECT_FALSE(windows.window(MacWindowManager::Settings));
+    EXPECT_FALSE(ended);
+    hands.press(Qt::Key_Q, Qt::ControlModifier);
+    EXPECT_TRUE(ended);
+}
+
+TEST(MenuBarIcon, ShowsWholeOnLightAndDarkBars)
+{
+    for (const auto state : {VPNStatus::disconnected, VPNStatus::connecting, VPNStatus::connected}) {
+        const QImage picture = MenuBarIcon::pictureFor({state}, 22);
+        QColor ink = Qt::transparent;
+        for (int y = 0; y < 22; ++y)
+            if (picture.pixelColor(10, y).alpha() > ink.alpha())
+                ink = picture.pixelColor(10, y);
+        EXPECT_GT(std::min(Theme::contrast(ink, Qt::white), Theme::contrast(ink, Qt::black)), 2.9) << state;
+        EXPECT_EQ(picture.pixelColor(10, 0).alpha() + picture.pixelColor(10, 21).alpha(), 0) << state;
+    }
+}
+
+#include "PresenceTest.moc"
