@@ -1,6 +1,7 @@
 #include "Gallery/Look.h"
 #include "Platform/texts/Texts.h"
 #include "TAVIONE/shell/Questions.h"
+#include "TAVIUIKit/messages/MacFeedbackCenter.h"
 
 #include <QGuiApplication>
 
@@ -8,6 +9,15 @@ TEST(Windows, Panel)
 {
     const TestWorld world;
     look(MacWindowManager::shared().panel());
+}
+
+TEST(Windows, RoundPanelUnderAMessage)
+{
+    const TestWorld world;
+    auto &panel = MacWindowManager::shared().panel();
+    panel.setProperty("inset", 12);
+    MacFeedbackCenter::shared().show({.title = "Account linked", .primaryLabel = "Good"});
+    look(panel);
 }
 
 TEST(Windows, EachKind)
