@@ -20,6 +20,8 @@ build() {
     shift
     # The precompiled header is part of what ccache compares, not a reason to give up.
     export CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
+    # Or it would run the preprocessor over that header for every file, which costs more than most files do.
+    export CCACHE_DEPEND=1 CCACHE_INODECACHE=1
     mkdir -p build
     if [ ! -f "$dir/build.ninja" ]; then
         cmake -S . -B "$dir" -G Ninja -DCMAKE_CXX_COMPILER=clang++-19 -DCMAKE_C_COMPILER=clang-19 \
