@@ -15,7 +15,6 @@ public:
     bool wasConnected = false;
     /// A look at the node or an attempt is under way.
     bool isAutoReconnectInProgress() const { return isInProgress_; }
-    int reconnectAttempts() const { return attempts_; }
 
     /// Call it with the status set to disconnected. While a recovery is under way, that carries on.
     void handleUnexpectedDisconnect();

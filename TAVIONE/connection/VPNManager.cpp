@@ -347,6 +347,23 @@ bool VPNManager::isZuriruActive() const
                                : status->isActive();
 }
 
+bool VPNManager::isOnRelay() const
+{
+    const auto block = entries_->currentEntriesBlock();
+    const auto taken = ZuriruEntryRecord::lastEntry();
+    return entries_->currentEntry() && block && taken && block->relay(taken->address);
+}
+
+std::optional<QString> VPNManager::lastAppliedZuriruHost() const
+{
+    return entries_->node.lastAppliedZuriruHost();
+}
+
+std::optional<int> VPNManager::lastAppliedZuriruPort() const
+{
+    return entries_->node.lastAppliedZuriruPort();
+}
+
 Task<bool> VPNManager::connect(ConnectRequest request)
 {
     return flow_->connect(std::move(request));
@@ -410,4 +427,19 @@ void VPNManager::erasePersonalState()
 Task<> VPNManager::handleAccountDeleted()
 {
     return config_->handleAccountDeleted();
+}
+
+Task<> VPNManager::foregroundInsurance(bool clearFetchCooldown)
+{
+    return channel_->foregroundInsurance(clearFetchCooldown);
+}
+
+Task<QString> VPNManager::forceRecoverConfig()
+{
+    return channel_->forceRecoverConfig();
+}
+
+void VPNManager::dropSwitchProbe()
+{
+    entries_->scout.dropSwitchProbe();
 }

@@ -70,6 +70,11 @@ public:
     bool isOnServiceChannel() const;
     /// Whether the system has our tunnel up or on its way up.
     bool isZuriruActive() const;
+    /// Whether it reaches its entry through a relay.
+    bool isOnRelay() const;
+    /// The node that it was last raised on.
+    std::optional<QString> lastAppliedZuriruHost() const;
+    std::optional<int> lastAppliedZuriruPort() const;
 
     /// Kept here for the panel and the shell, which alone use them.
     Task<> uiConnectTask;
@@ -99,6 +104,12 @@ public:
     /// Takes changed DNS protection into the tunnel. False when that failed.
     Task<bool> reconnectForProtectionChange();
     Task<> refreshEntryDNSOnceIfMissing();
+    /// Moves on-demand and the live tunnel from the service channel to the person's own configuration.
+    Task<> foregroundInsurance(bool clearFetchCooldown);
+    /// The service asks for a reset. Answers "already_had_config", "installed" or "fetch_failed".
+    Task<QString> forceRecoverConfig();
+    /// The list of locations is closed: what was probed for a switch is forgotten.
+    void dropSwitchProbe();
     /// For a sign-out: stops the tunnel, and erases all that could raise it again. The second removes the profile too.
     void erasePersonalState();
     Task<> handleAccountDeleted();

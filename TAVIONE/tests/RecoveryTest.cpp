@@ -166,7 +166,6 @@ TEST_F(RecoveryTest, AShortDropIsMendedUnseen)
     connectUnarmed();
     QList<VPNStatus> seen;
     const auto watch = vpn().effectiveStatus.observe([&](const VPNStatus &status) { seen << status; });
-    world.vpn.raise();
     world.vpn.killExtension();
     settle();
     EXPECT_NE(status(), VPNStatus::connected);

@@ -66,7 +66,7 @@ TEST_F(TunnelProfileTest, TheLaunchDisarmsAChannelThatWouldRiseWithoutTheApplica
 
     vpn();
     EXPECT_EQ(events("ondemand_disarmed").value(0).reason, "pointed_at_service_channel");
-    EXPECT_TRUE(world.vpn.calls.contains("save"));
+    EXPECT_FALSE(isArmed());
 }
 
 TEST_F(TunnelProfileTest, NoProfileIsMadeBlindly)
