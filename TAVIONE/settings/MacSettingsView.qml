@@ -2,27 +2,29 @@ import QtQuick
 import TAVIONE
 import TAVIUIKit
 
-/// The settings: so far how the application looks, and what it speaks.
-GroupedForm {
-    id: view
+/// The settings: a bar of tabs, and the page of the chosen one, which is built each time it is shown.
+FocusScope {
+    focus: true
 
-    property bool choosesLanguage: false
+    MacSettingsModel { id: viewModel }
 
-    FormSection {
-        TaviThemeRow {}
-        ActionRow {
-            text: localized("language_title")
-            symbol: "globe"
-            mark: "chevron.right"
-            onClicked: view.choosesLanguage = true
-        }
+    TabBar {
+        id: bar
+        objectName: "tabs"
+        width: parent.width
+        focus: true
+        options: viewModel.tabs
+        value: viewModel.selectedTab
+        onEdited: value => viewModel.selectedTab = value
     }
-    Sheet {
-        value: view.choosesLanguage
-        title: localized("language_title")
-        minimumWidth: 420
-        idealHeight: 560
-        onDismissed: view.choosesLanguage = false
-        LanguageSelectorView { onFinished: view.choosesLanguage = false }
+    Loader {
+        objectName: "page"
+        anchors { fill: parent; topMargin: bar.height }
+        clip: true
+        source: viewModel.page
+    }
+    Hairline {
+        y: bar.height
+        width: parent.width
     }
 }

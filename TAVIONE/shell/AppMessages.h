@@ -16,5 +16,10 @@ struct LinkArrived {
 struct SettingsWindowOpened {};
 struct SettingsWindowClosed {};
 
+/// Asks settings that are open already to show a tab.
+struct OpenSettingsTab {
+    QString tab;
+};
+
 /// Asks a sign-in window that is open already to show the ways to sign in.
 struct ShowSignInDoors {};

@@ -29,11 +29,15 @@ Interface::Interface()
     language_ = language.observe(layOutFor);
 }
 
-void showPage(QQuickView &window, const QString &type, const QStringList &layers, const QVariantMap &properties)
+QUrl pageURL(const QString &type)
 {
     const auto fileIn = [&type](const char *module) { return QString(":/qml/%1/%2.qml").arg(module, type); };
-    const QUrl page("qrc" + fileIn(QFile::exists(fileIn("TAVIUIKit")) ? "TAVIUIKit" : "TAVIONE"));
+    return {"qrc" + fileIn(QFile::exists(fileIn("TAVIONE")) ? "TAVIONE" : "TAVIUIKit")};
+}
+
+void showPage(QQuickView &window, const QString &type, const QStringList &layers, const QVariantMap &properties)
+{
     window.setResizeMode(QQuickView::SizeRootObjectToView);
-    window.setInitialProperties({{"page", page}, {"layers", layers}, {"properties", properties}});
+    window.setInitialProperties({{"page", pageURL(type)}, {"layers", layers}, {"properties", properties}});
     window.setSource(QUrl("qrc:/qml/TAVIONE/WindowRoot.qml"));
 }

@@ -17,6 +17,8 @@ private:
     Observation language_;
 };
 
-/// Fills a window with a page: a type of the markup of TAVIONE or TAVIUIKit. `layers` lie over it when there is need,
-/// from the lowest up: "feedback", "notices".
+/// Where a page stands: a type of the markup of TAVIONE or TAVIUIKit.
+QUrl pageURL(const QString &type);
+
+/// Fills a window with a page. `layers` lie over it when there is need, from the lowest up: "feedback", "notices".
 void showPage(QQuickView &window, const QString &type, const QStringList &layers, const QVariantMap &properties = {});

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "Platform/values/Observation.h"
+#include "TAVIONE/settings/SettingsPage.h"
+
+/// The tabs of the settings, and which of them shows: the one that was asked for, else the general one.
+class MacSettingsModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(QList<SettingsPage> tabs READ tabs NOTIFY tabsChanged)
+    Q_PROPERTY(QString selectedTab READ selectedTab WRITE select NOTIFY changed)
+    Q_PROPERTY(QUrl page READ page NOTIFY changed)
+
+public:
+    MacSettingsModel();
+
+    static QList<SettingsPage> tabs();
+    QString selectedTab() const { return selected_.value; }
+    QUrl page() const { return selected_.source; }
+    void select(const QString &tab);
+
+Q_SIGNALS:
+    void changed();
+    /// Apart, since the bar is built anew for it.
+    void tabsChanged();
+
+private:
+    SettingsPage selected_;
+    Observation request_;
+    Observation language_;
+};
