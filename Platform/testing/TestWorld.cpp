@@ -3,6 +3,7 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/files/Files.h"
 #include "Platform/tasks/Loop.h"
+#include "Platform/testing/TestNotifications.h"
 #include "Platform/testing/TestVPN.h"
 #include "Platform/trust/TrustRoots.h"
 
@@ -17,6 +18,7 @@ TestWorld::TestWorld()
 {
     world_.provide<Files>(std::make_shared<Files>(folder_.path()));
     world_.provide<DefaultsSuites>(std::make_shared<DefaultsSuites>(DefaultsSuites::InMemory));
+    world_.provide<Notifications>(std::make_shared<TestNotifications>());
     world_.provide(std::make_shared<TrustRoots>(TrustRoots::Roots::None));
 }
 

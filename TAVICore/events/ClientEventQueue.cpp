@@ -8,6 +8,7 @@
 #include "TAVICore/log/AppLogger.h"
 
 static constexpr auto mostEvents = 1000;
+static constexpr auto mostAtATime = 100;
 
 static QString storeFile()
 {
@@ -70,9 +71,10 @@ Task<> ClientEventQueue::flush()
     isUploading_ = true;
     const auto done = qScopeGuard([this] { isUploading_ = false; });
     while (!events_.isEmpty()) {
-        const qint64 end = gone_ + events_.size();
+        const auto batch = events_.mid(0, mostAtATime);
+        const qint64 end = gone_ + batch.size();
         try {
-            co_await upload(events_);
+            co_await upload(batch);
         } catch (const std::exception &error) {
             AppLogger::app.info("Client events wait for a better moment: %s", error.what());
             co_return;

@@ -83,8 +83,9 @@ TEST(EventsTest, OnlyTheNewestAreKept)
     // Three more push out three of those under way; the rest of them must still go, and these stay.
     for (int i = 1002; i < 1005; ++i)
         queue.track({.event = QString::number(i)});
-    world.advance(2s);
-    EXPECT_EQ(sent, QStringList({"2", "1001", "1002", "1004"}));
+    world.advance(11s);
+    EXPECT_EQ(sent.first(4), QStringList({"2", "101", "102", "201"}));
+    EXPECT_EQ(sent.last(4), QStringList({"902", "1001", "1002", "1004"}));
 
     for (int i = 0; i < 52; ++i)
         queueClientEvent({.key = QString::number(i)});

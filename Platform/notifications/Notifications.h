@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Platform/tasks/Task.h"
+
+enum class NotificationPermission { notDetermined, denied, authorized, provisional };
+
+inline bool isGranted(NotificationPermission permission)
+{
+    return permission == NotificationPermission::authorized || permission == NotificationPermission::provisional;
+}
+
+/// Both texts are plain.
+struct Notification {
+    /// A later one with the same id takes its place.
+    QString id;
+    QString title;
+    QString body;
+
+    bool operator==(const Notification &) const = default;
+};
+
+/// The desktop's notifications. A test sees in TestNotifications what was shown.
+class Notifications {
+public:
+    static Notifications &shared();
+    virtual ~Notifications() = default;
+
+    virtual Task<NotificationPermission> permission() = 0;
+    /// Both throw std::runtime_error on a desktop that shows none.
+    virtual Task<bool> requestPermission() = 0;
+    virtual Task<> show(Notification notification) = 0;
+};

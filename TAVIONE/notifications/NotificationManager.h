@@ -1,0 +1,48 @@
+#pragma once
+
+#include "Platform/notifications/Notifications.h"
+#include "Platform/values/Published.h"
+#include "TAVICore/notifications/NotificationHistoryItem.h"
+#include "TAVICore/notifications/PushNotificationPayload.h"
+
+/// Keeps the latest notifications to be read later, and knows whether the desktop shows any.
+class NotificationManager {
+public:
+    using History = QList<NotificationHistoryItem>;
+
+    NotificationManager();
+    static NotificationManager &shared();
+
+    /// The newest first.
+    const Published<History> &notificationHistory = history_;
+    qint64 unreadCount() const { return NotificationStatistics(history_).unreadCount; }
+
+    /// Drops a campaign or message that has come a moment ago already.
+    void save(const PushNotificationPayload &payload, const std::optional<QString> &messageId = {});
+    void markAllAsRead();
+    /// Takes over what other programs of the brand have left.
+    void drainExtensionNotifications();
+
+    static Task<NotificationPermission> authorizationStatus() { return Notifications::shared().permission(); }
+    /// For the settings. Asks only while nothing is decided.
+    static Task<bool> requestPermission();
+    /// Asks, and tracks the answer with who has asked. Nothing where there is nobody to ask.
+    static Task<std::optional<bool>> askForPermission(QString source);
+    static void trackPermission(const QString &source, const QString &result);
+    static constexpr auto lastReportedPermissionKey = "push_permission_last_reported_v1";
+
+    static QString pushLanguageCode();
+    /// For a sign-out, with the tokens as they were before it. The service is told in the background.
+    static void clearPushRegistration(const std::optional<QString> &fcmToken, const std::optional<QString> &authToken);
+
+private:
+    bool isRepeat(const QString &key, double moment);
+    void store(History history);
+
+    Published<History> history_;
+    /// When campaigns and messages came lately, in wall time.
+    QHash<QString, double> seen_;
+};
+
+/// At launch: lets the gate tell what happens, and fetches its settings ahead of their use.
+void configurePushPermissionGate();

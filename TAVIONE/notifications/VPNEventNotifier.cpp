@@ -1,0 +1,28 @@
+#include "TAVIONE/notifications/VPNEventNotifier.h"
+
+#include "Platform/tasks/TaskOwner.h"
+#include "Platform/texts/Texts.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVIONE/notifications/NotificationManager.h"
+
+static void notify(const Notification &notification)
+{
+    NotificationManager::shared().save({.title = notification.title, .body = notification.body});
+    start([notification]() -> Task<> {
+        try {
+            co_await Notifications::shared().show(notification);
+        } catch (const std::exception &error) {
+            AppLogger::hosted.error("VPNEventNotifier failed to send notification: %s", error.what());
+        }
+    });
+}
+
+void VPNEventNotifier::notifyRestrictedNetwork()
+{
+    notify({"vpn_network_restricted", localized("problem_connection_title"), localized("problem_connection_tip1")});
+}
+
+void VPNEventNotifier::notifyBackgroundReconnectFailed()
+{
+    notify({"vpn_bg_reconnect_failed", localized("bg_reconnect_failed_title"), localized("bg_reconnect_failed_body")});
+}

@@ -1,0 +1,7 @@
+#pragma once
+
+/// Tells the person of troubles of the VPN while they look elsewhere: on the desktop, and in the history.
+struct VPNEventNotifier {
+    static void notifyRestrictedNetwork();
+    static void notifyBackgroundReconnectFailed();
+};

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "Platform/tasks/TaskOwner.h"
+#include "Platform/time/Clock.h"
+#include "Platform/values/Observation.h"
+
+/// Knows from the service whether this version is too old, and whether a newer one is on offer. It asks anew whenever
+/// the person comes back to the application; in between, and without an answer, the last one holds.
+class VersionGate : public QObject {
+    Q_OBJECT
+
+public:
+    struct Decision {
+        /// An update is not needed, recommended, or required.
+        enum Kind { ok, soft, hard };
+        Kind kind = ok;
+        /// The service's own words, if it has any.
+        QString message;
+    };
+    struct UpdatePrompt {
+        QString version;
+        /// Put off too often and for too long.
+        bool frozen = false;
+
+        bool operator==(const UpdatePrompt &) const = default;
+    };
+
+    VersionGate();
+    static VersionGate &shared();
+
+    const Decision &decision() const { return decision_; }
+    Task<> refresh();
+    /// The application can't update itself: this is the brand's website.
+    static void openStore();
+
+    /// What a window shows now. A prompt is shown by the first of those on screen, a frozen one by all.
+    std::optional<UpdatePrompt> promptFor(const QObject *surface) const;
+    void claimPromptHost(const QObject *surface);
+    void releasePromptHost(const QObject *surface);
+
+    void promptShown();
+    void promptLater();
+    void promptUpdate() const;
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    void noteEntry();
+    void evaluate();
+
+    Decision decision_;
+    std::optional<UpdatePrompt> prompt_;
+    QList<const QObject *> surfaces_;
+
+    /// An entry lasts until the person has been away for some seconds.
+    struct Entry {
+        bool isPromptDismissed = false;
+        bool isShownReported = false;
+        /// In uptime.
+        std::optional<Seconds> leftForegroundAt;
+    } entry_;
+    Observation activation_, leaving_;
+    TaskOwner tasks_;
+};
