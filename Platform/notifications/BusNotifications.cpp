@@ -1,5 +1,6 @@
 #include "Platform/notifications/BusNotifications.h"
 
+#include "Platform/process/Program.h"
 #include "Platform/tasks/Promise.h"
 
 #include <QDBusMessage>
@@ -57,7 +58,7 @@ Task<> BusNotifications::showAfter(std::optional<Task<>> earlier, Notification n
     if (capabilities.arguments().value(0).toStringList().contains("body-markup"))
         notification.body = notification.body.toHtmlEscaped();
 
-    const auto launcher = QGuiApplication::desktopFileName();
+    const auto launcher = Program::shared().brandIdentifier;
     const QVariantMap hints{{"desktop-entry", launcher}, {"sound-name", "message-new-instant"}};
     const int usualDuration = -1;
     const auto shown = co_await call("Notify",

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/values/Observation.h"
 #include "TAVIONE/messages/LifecyclePresentation.h"
 #include "TAVIUIKit/UIKit.h"
 
@@ -11,6 +12,11 @@ class MacBottomSheetHost : public QObject {
 public:
     static MacBottomSheetHost &shared();
 
+    /// From now on it presents what the LifecycleCoordinator has pending.
+    void start();
+    /// Does what a button of the screen says, and dismisses that.
+    static void performLifecycleAction(const LifecycleButtonAction &action);
+
     void present(std::optional<LifecyclePresentation> presentation);
     const std::optional<LifecyclePresentation> &presentation() const { return presentation_; }
     bool presents() const { return presentation_.has_value(); }
@@ -20,6 +26,7 @@ Q_SIGNALS:
 
 private:
     std::optional<LifecyclePresentation> presentation_;
+    Observation pending_;
 };
 
 struct MacBottomSheetHostInMarkup {

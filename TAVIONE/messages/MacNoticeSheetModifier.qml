@@ -7,5 +7,5 @@ BottomSheet {
     dismissable: false
     Theme.dark: true
 
-    EmptyPage {}
+    LifecycleScreenView {}
 }

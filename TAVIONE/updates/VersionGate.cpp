@@ -97,8 +97,10 @@ std::optional<VersionGate::UpdatePrompt> VersionGate::promptFor(const QObject *s
 
 void VersionGate::claimPromptHost(const QObject *surface)
 {
-    if (!surfaces_.contains(surface))
-        surfaces_ << surface;
+    if (surfaces_.contains(surface))
+        return;
+    surfaces_ << surface;
+    connect(surface, &QObject::destroyed, this, &VersionGate::releasePromptHost, Qt::UniqueConnection);
     Q_EMIT changed();
 }
 

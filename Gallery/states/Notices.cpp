@@ -1,0 +1,85 @@
+#include "Gallery/Look.h"
+#include "Platform/defaults/Defaults.h"
+#include "Platform/json/Json.h"
+#include "Platform/texts/Texts.h"
+#include "TAVIONE/messages/MacBottomSheetHost.h"
+#include "TAVIONE/notifications/NotificationManager.h"
+#include "TAVIONE/notifications/VPNEventNotifier.h"
+
+static void serveGate(const QByteArray &config)
+{
+    Defaults::standard().set("version_gate_config_v1", config);
+}
+
+static void presentScreen(const QByteArray &screen)
+{
+    MacBottomSheetHost::shared().present(
+        LifecyclePresentation{.id = "tour", .screen = decode<LifecycleScreen>(screen), .params = {{"days", "3"}}});
+}
+
+TEST(Notices, Wall)
+{
+    const TestWorld world;
+    serveGate(R"({"policy": "hard", "minVersion": "999"})");
+    look(MacWindowManager::shared().panel());
+}
+
+TEST(Notices, Banner)
+{
+    const TestWorld world;
+    serveGate(R"({"policy": "soft", "minVersion": "999"})");
+    look(MacWindowManager::shared().panel(), "Panel");
+    look(Page("VersionGateOverlay", {}, {620, 200}), "Wide");
+    speak("ar");
+    look(Page("VersionGateOverlay", {}, {380, 200}), "RightToLeft");
+}
+
+TEST(Notices, Prompt)
+{
+    const TestWorld world;
+    qputenv("FLATPAK_ID", "gallery");
+    serveGate(R"({"policy": "none", "latestVersion": "999.1"})");
+    look(MacWindowManager::shared().panel());
+    qunsetenv("FLATPAK_ID");
+}
+
+TEST(Notices, Lifecycle)
+{
+    const TestWorld world;
+    presentScreen(R"({"sections": [
+        {"id": "0", "type": "hero"},
+        {"id": "1", "type": "title", "text": "Welcome back"},
+        {"id": "2", "type": "subtitle", "text": "Fast ⇄ Private"},
+        {"id": "3", "type": "callout", "text": "New locations in twelve countries"},
+        {"id": "4", "type": "paragraph", "text": "Pick one from the list, or let us choose.", "style": {"boxed": true}},
+        {"id": "5", "type": "card", "text": "Your settings stay.", "style": {"flip": {"text": "Nothing to do."}}},
+        {"id": "6", "type": "warn", "text": "The old locations close soon. Choose another one before they do."},
+        {"id": "7", "type": "timer", "text": "{days} days left"},
+        {"id": "8", "type": "button_primary", "buttonText": "Show me"},
+        {"id": "9", "type": "button_secondary", "buttonText": "Not now"}]})");
+    look(Page("MacNoticeSheetModifier", {}, {420, 720}));
+    look(Page("MacNoticeSheetModifier", {}, {320, 480}), "Small");
+    speak("ar");
+    look(Page("MacNoticeSheetModifier", {}, {420, 720}), "RightToLeft");
+}
+
+TEST(Notices, History)
+{
+    const TestWorld world;
+    Page page("NotificationHistoryView", {}, {460, 420});
+    look(page, "Empty");
+    VPNEventNotifier::notifyRestrictedNetwork();
+    NotificationManager::shared().markAllAsRead();
+    VPNEventNotifier::notifyBackgroundReconnectFailed();
+    const auto words = QString("Wartungsarbeiten an mehreren Standorten ").repeated(6);
+    NotificationManager::shared().save({.title = words, .body = words});
+    look(page);
+}
+
+TEST(Notices, Reminder)
+{
+    const TestWorld world;
+    Page page("PushReminderView", {}, {420, 420});
+    Hands(page).waitFor("Enable push notifications — this ensures a better VPN connection.");
+    look(page);
+}

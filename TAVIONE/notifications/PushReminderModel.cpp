@@ -1,0 +1,16 @@
+#include "TAVIONE/notifications/PushReminderModel.h"
+
+#include "TAVICore/prompts/PushPermissionGate.h"
+
+PushReminderModel::PushReminderModel()
+{
+    tasks_.start([this]() -> Task<> {
+        bodyText_ = co_await PushPermissionGate::shared().currentBodyText();
+        Q_EMIT changed();
+    });
+}
+
+void PushReminderModel::remindLater()
+{
+    PushPermissionGate::shared().userTappedRemindLater();
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "Platform/tasks/TaskOwner.h"
+
+#include <QtQml/qqmlregistration.h>
+
+/// The reminder of notifications that are switched off. PushPermissionGate says when it shows.
+class PushReminderModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    /// Empty until the service's text is there.
+    Q_PROPERTY(QString bodyText MEMBER bodyText_ NOTIFY changed)
+
+public:
+    PushReminderModel();
+
+    Q_INVOKABLE static void remindLater();
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    QString bodyText_;
+    TaskOwner tasks_;
+};

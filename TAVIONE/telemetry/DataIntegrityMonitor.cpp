@@ -1,0 +1,66 @@
+#include "TAVIONE/telemetry/DataIntegrityMonitor.h"
+
+#include "TAVICore/api/APIClient.h"
+#include "TAVICore/connection/VPNConfigAPI.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVICore/policy/ClientPolicy.h"
+#include "TAVIONE/connection/EntryChooser.h"
+#include "TAVIONE/connection/PersonalConfig.h"
+#include "TAVIONE/connection/ServiceChannel.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/locations/VPNLocationService.h"
+#include "TAVIONE/shell/AppMessages.h"
+
+static Task<> fetchMissingConfig(QString reason)
+{
+    auto &manager = VPNManager::shared();
+    // A connect fetches what it needs itself.
+    if (manager.status.get() == VPNStatus::connecting)
+        co_return;
+    try {
+        if (!storedPersonalConfig()) {
+            const auto served = co_await manager.config().fetchVPNConfig("integrity_" + reason);
+            if (!storedPersonalConfig())
+                storePersonalConfig(served.config);
+        } else if (!hasStoredEntriesBlock()) {
+            co_await api::fetchVPNConfig();
+        }
+    } catch (const std::exception &error) {
+        AppLogger::app.warning("Data integrity (%s): the configuration stays incomplete: %s", reason, error.what());
+    }
+}
+
+DataIntegrityMonitor &DataIntegrityMonitor::shared()
+{
+    return World::shared<DataIntegrityMonitor>();
+}
+
+void DataIntegrityMonitor::start()
+{
+    activation_ = observe<AppDidBecomeActive>([this] { tasks_.start(check("foreground")); });
+    checkLater();
+}
+
+void DataIntegrityMonitor::checkLater()
+{
+    timer_ = Clock::shared().after(Seconds(ClientPolicy::value("configRefetchSec")), [this] {
+        tasks_.start(check("timer"));
+        checkLater();
+    });
+}
+
+Task<> DataIntegrityMonitor::check(QString reason)
+{
+    if (isChecking_ || !APIClient::shared().hasAuthToken())
+        co_return;
+    isChecking_ = true;
+    const auto done = qScopeGuard([this] { isChecking_ = false; });
+    const AccountEpoch asked;
+    auto &manager = VPNManager::shared();
+    if (manager.isOnServiceChannel())
+        co_await manager.channel().foregroundInsurance(true);
+    else
+        co_await fetchMissingConfig(reason);
+    if (auto &locations = VPNLocationService::shared(); asked.isCurrent() && locations.locations().isEmpty())
+        co_await locations.joinOrLoadLocations();
+}
