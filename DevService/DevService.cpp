@@ -67,6 +67,7 @@ void DevService::becomeTheBrandsService() const
     settings["APIOrigin"] = origin();
     settings["APIFallbackHosts"] = hosts.last();
     settings["APIKeyPins"] = QJsonArray{QString::fromLatin1(publicKeyPin(authority.certificate()))};
+    settings["EventsURL"] = origin() + Operations::base + "/client-events";
     settings["APIHostsMirror"] = origin() + "/api-hosts.json";
 }
 

@@ -34,12 +34,12 @@ Entry entryFor(MacWindowManager::Kind kind)
                  .minimizable = true,
                  .resizable = true,
                  .frameName = "TAVIMainWindow"},
-                {"notices", "feedback"}};
+                {"notices", "feedback", "version"}};
     case MacWindowManager::Auth:
         return {
             "EmptyPage",
             {.title = "TAVIONE", .size = {460, 640}, .minimumSize = {420, 560}, .minimizable = true, .resizable = true},
-            {"notices", "feedback"}};
+            {"notices", "feedback", "version"}};
     case MacWindowManager::Gate:
         return {"EmptyPage", {.size = {420, 560}, .minimumSize = {420, 420}, .closable = false, .resizable = true}};
     case MacWindowManager::ServerPicker:
@@ -49,13 +49,13 @@ Entry entryFor(MacWindowManager::Kind kind)
                  .minimumSize = {400, 480},
                  .minimizable = true,
                  .resizable = true},
-                {"notices", "feedback"}};
+                {"notices", "feedback", "version"}};
     case MacWindowManager::GuestLinkPrompt:
         return {"EmptyPage", {.title = "TAVIONE", .size = {460, 640}}};
     case MacWindowManager::Settings:
         return {"MacSettingsView",
                 {.title = localized("settings"), .size = {860, 640}, .minimumSize = {620, 520}, .resizable = true},
-                {"feedback", "notices"}};
+                {"feedback", "notices", "version"}};
     }
     Q_UNREACHABLE();
 }
@@ -124,7 +124,7 @@ PanelWindow &MacWindowManager::panel()
         panel_ = std::make_unique<PanelWindow>(Interface::shared());
         panel_->setTitle("TAVIONE");
         panel_->resize(320, 480);
-        showPage(*panel_, "MenuBarPopoverView", {"feedback", "notices"}, {{"inPanel", true}});
+        showPage(*panel_, "MenuBarPopoverView", {"feedback", "notices", "version"}, {{"inPanel", true}});
     }
     return *panel_;
 }

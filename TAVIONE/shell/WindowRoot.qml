@@ -8,7 +8,7 @@ FocusScope {
 
     required property url page
     property var properties: ({})
-    /// What lies over the page when there is need: "feedback", "notices". Each covers those before it.
+    /// What lies over the page when there is need: "feedback", "notices", "version". Each covers those before it.
     property var layers: []
 
     focus: true
@@ -42,12 +42,13 @@ FocusScope {
 
     Component { id: feedback; MacFeedbackModifier {} }
     Component { id: notices; MacNoticeSheetModifier {} }
+    Component { id: version; VersionGateOverlay {} }
     Repeater {
         model: root.layers
         Loader {
             required property string modelData
             required property int index
-            sourceComponent: ({ feedback, notices })[modelData]
+            sourceComponent: ({ feedback, notices, version })[modelData]
             onLoaded: item.z = index + 1
         }
     }

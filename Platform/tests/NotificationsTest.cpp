@@ -1,0 +1,108 @@
+#include "Platform/notifications/BusNotifications.h"
+#include "Platform/testing/TestWorld.h"
+
+#include <gtest/gtest.h>
+
+#include <QtDBus>
+
+namespace {
+
+/// A session bus of the test's own, on which nothing is started by itself.
+class Bus {
+public:
+    Bus()
+    {
+        QFile config(folder_.filePath("bus.conf"));
+        config.open(QFile::WriteOnly);
+        config.write("<busconfig><listen>unix:tmpdir=/tmp</listen><policy context='default'><allow own='*'/>"
+                     "<allow send_destination='*'/><allow receive_sender='*'/></policy></busconfig>");
+        config.close();
+        daemon_.start("dbus-daemon", {"--config-file", config.fileName(), "--nofork", "--print-address"});
+        waitUntil([this] { return daemon_.canReadLine(); });
+        address_ = QString::fromUtf8(daemon_.readLine().trimmed());
+    }
+    ~Bus()
+    {
+        for (const auto &name : names_)
+            QDBusConnection::disconnectFromBus(name);
+        daemon_.terminate();
+        daemon_.waitForFinished();
+    }
+
+    QDBusConnection join()
+    {
+        names_ << QUuid::createUuid().toString();
+        return QDBusConnection::connectToBus(address_, names_.last());
+    }
+
+private:
+    QTemporaryDir folder_;
+    QProcess daemon_;
+    QString address_;
+    QStringList names_;
+};
+
+/// The desktop's side.
+class Service : public QDBusVirtualObject {
+public:
+    Service(QDBusConnection bus, QStringList capabilities) : bus_(std::move(bus)), capabilities_(std::move(capabilities))
+    {
+        bus_.registerVirtualObject("/org/freedesktop/Notifications", this);
+        bus_.registerService(name);
+    }
+    ~Service() override { bus_.unregisterService(name); }
+
+    /// "title: body", by number.
+    QMap<uint, QString> onScreen;
+
+    QString introspect(const QString &) const override { return {}; }
+    bool handleMessage(const QDBusMessage &call, const QDBusConnection &bus) override
+    {
+        if (call.member() == "GetCapabilities")
+            return bus.send(call.createReply(QVariant(capabilities_)));
+        if (call.signature() != "susssasa{sv}i")
+            return false;
+        const auto replaces = call.arguments()[1].toUInt();
+        const uint number = replaces ? replaces : uint(onScreen.size() + 1);
+        onScreen[number] = call.arguments()[3].toString() + ": " + call.arguments()[4].toString();
+        return bus.send(call.createReply(number));
+    }
+
+private:
+    static constexpr auto name = "org.freedesktop.Notifications";
+    QDBusConnection bus_;
+    QStringList capabilities_;
+};
+
+} // namespace
+
+TEST(NotificationsTest, TheSameIdReplacesAndTextsStayPlain)
+{
+    const TestWorld world;
+    Bus bus;
+    BusNotifications notifications(bus.join());
+    {
+        const Service service(bus.join(), {"body", "body-markup"});
+        EXPECT_EQ(await(notifications.permission()), NotificationPermission::authorized);
+        const auto first = notifications.show({"a", "First", "one"});
+        const auto second = notifications.show({"b", "Other", "two"});
+        await(notifications.show({"a", "R&D <3", "<img src='x'/> & more"}));
+        EXPECT_EQ(service.onScreen.values(), QStringList({"R&D <3: &lt;img src='x'/&gt; &amp; more", "Other: two"}));
+    }
+    // The old number could be that of another program's notification now.
+    Service successor(bus.join(), {"body"});
+    successor.onScreen[1] = "foreign";
+    await(notifications.show({"a", "Again", "a < b"}));
+    EXPECT_EQ(successor.onScreen.values(), QStringList({"foreign", "Again: a < b"}));
+}
+
+TEST(NotificationsTest, WithoutAServiceNothingIsDenied)
+{
+    const TestWorld world;
+    Bus bus;
+    for (const auto &connection : {bus.join(), QDBusConnection("none")}) {
+        BusNotifications notifications(connection);
+        EXPECT_EQ(await(notifications.permission()), NotificationPermission::notDetermined);
+        EXPECT_THROW(await(notifications.show({"a", "Title", "Body"})), std::runtime_error);
+    }
+}

@@ -1,0 +1,136 @@
+#include "Platform/defaults/Defaults.h"
+#include "TAVICore/policy/ClientPolicy.h"
+#include "TAVIONE/shell/AppMessages.h"
+#include "TAVIONE/shell/MacWindowManager.h"
+#include "TAVIONE/tests/NoticesFixture.h"
+#include "TAVIONE/updates/PromptRecord.h"
+#include "TAVIONE/updates/VersionGate.h"
+#include "TAVIONE/updates/VersionGateModel.h"
+#include "TAVIONE/updates/Versions.h"
+#include "TAVIUIKit/messages/MacFeedbackCenter.h"
+#include "TAVIUIKit/testing/Hands.h"
+
+namespace {
+
+class VersionGateTest : public NoticesFixture {
+protected:
+    VersionGateTest() { qputenv("FLATPAK_ID", "test"); }
+    ~VersionGateTest() override { qunsetenv("FLATPAK_ID"); }
+
+    void serve(const QByteArray &config)
+    {
+        answers["/config/version-gate"].body = config;
+        await(VersionGate::shared().refresh());
+        settle();
+    }
+    void comeBackAfter(Seconds absence)
+    {
+        world.desktop.isActive = false;
+        settle();
+        world.advance(absence);
+        const QObject listener;
+        bool isEvaluated = false;
+        QObject::connect(&VersionGate::shared(), &VersionGate::changed, &listener, [&] { isEvaluated = true; });
+        post(AppDidBecomeActive{});
+        waitUntil([&] { return isEvaluated; });
+        settle();
+    }
+    static SystemMessage promptOf(const VersionGateModel &surface) { return surface.prompt().value<SystemMessage>(); }
+};
+
+} // namespace
+
+TEST(VersionsTest, AreComparedByTheirNumbers)
+{
+    for (const auto &[lower, higher] : {std::pair("1.9", "1.10"), {"1.2", "1.2.1"}, {"1.5b", "1.1"}, {"1. 5", "1.1"}}) {
+        EXPECT_TRUE(isVersionLessThan(lower, higher)) << lower;
+        EXPECT_FALSE(isVersionLessThan(higher, lower)) << lower;
+    }
+    EXPECT_FALSE(isVersionLessThan("1.2", "1..2.0"));
+}
+
+TEST_F(VersionGateTest, ShowsWhatTheServiceSays)
+{
+    VersionGateModel surface;
+    surface.setOnScreen(true);
+    const auto shown = [&] {
+        return QString(surface.showsWall() ? "wall" : "") + (surface.showsBanner() ? "banner" : "")
+            + (surface.prompt().isValid() ? "prompt" : "");
+    };
+    const std::pair<const char *, const char *> cases[]{
+        {R"({"policy": "HARD", "minVersion": "2", "latestVersion": "3"})", "wall"},
+        {"no answer: the last one holds", "wall"},
+        {R"({"policy": "soft", "minVersion": "1.10", "latestVersion": "3"})", "banner"},
+        {R"({"policy": "hard", "minVersion": "1.9.0"})", ""},
+        {R"({"policy": "off", "minVersion": "2", "latestVersion": " 3 ", "latestMinOs": "999"})", "prompt"},
+        {R"({"policy": "soft", "latestVersion": "3", "promptEachEntry": false})", ""},
+        {R"({"policy": "soft", "latestVersion": "3.0b"})", ""},
+        {R"({"policy": "soft", "latestVersion": "3\n"})", ""},
+    };
+    for (const auto &[config, expected] : cases) {
+        serve(config);
+        EXPECT_EQ(shown(), expected) << config;
+    }
+    ClientPolicy::absorb({{"showUpdateNotices", 0}});
+    for (const auto &[config, expected] : cases) {
+        serve(config);
+        EXPECT_EQ(shown(), QString(expected) == "wall" ? "wall" : "") << config;
+    }
+    ClientPolicy::absorb({{"showUpdateNotices", 1}});
+    qunsetenv("FLATPAK_ID");
+    serve(R"({"policy": "soft", "latestVersion": "3", "latestVersionDirect": "3"})");
+    EXPECT_EQ(shown(), "");
+}
+
+TEST_F(VersionGateTest, ThePromptIsInOneWindowUntilItFreezes)
+{
+    auto first = std::make_unique<VersionGateModel>();
+    VersionGateModel second, third;
+    for (auto *surface : {first.get(), &second, &third})
+        surface->setOnScreen(true);
+    serve(R"({"policy": "soft", "latestVersion": "2.1"})");
+    EXPECT_FALSE(second.prompt().isValid());
+    first.reset();
+    settle();
+
+    for (int later = 0; later < 3; ++later) {
+        EXPECT_EQ(promptOf(second).secondaryLabel, "Later");
+        promptOf(second).runSecondary();
+        comeBackAfter(2s);
+        EXPECT_FALSE(second.prompt().isValid());
+        comeBackAfter(3s);
+    }
+    EXPECT_EQ(events("update_prompt_shown").size(), 4);
+    EXPECT_FALSE(third.prompt().isValid());
+
+    auto record = PromptRecord::load("2.1");
+    record.firstShownAt = Clock::shared().date().addDays(-5);
+    record.save();
+    comeBackAfter(3s);
+    promptOf(third).runPrimary();
+    EXPECT_EQ(events("update_").last(), "update_prompt_update frozen");
+    EXPECT_EQ(ClientEventQueue::shared().waiting().last().context,
+              QJsonObject({{"from", "1.9"}, {"to", "2.1"}, {"later", 3}, {"days", 5}}));
+    promptOf(third).runSecondary();
+    EXPECT_FALSE(third.prompt().isValid());
+    EXPECT_TRUE(second.prompt().isValid());
+
+    serve(R"({"policy": "soft", "latestVersion": "2.2"})");
+    EXPECT_EQ(promptOf(second).secondaryLabel, "Later");
+}
+
+TEST_F(VersionGateTest, TheWallLiesAboveAllAndCanBePassed)
+{
+    serve(R"({"policy": "hard", "minVersion": "2", "allowDismiss": false, "storeUrl": "https://evil.example/"})");
+    Hands hands(MacWindowManager::shared().show(MacWindowManager::ServerPicker));
+    ASSERT_TRUE(hands.waitFor("Update required"));
+    MacFeedbackCenter::shared().show({.title = "A card", .primaryLabel = "Fine"});
+    hands.click("Update");
+    EXPECT_EQ(world.desktop.opened, QStringList{"https://www.tavione.invalid"});
+    hands.tabTo("Continue without updating");
+    hands.press(Qt::Key_Return);
+    ASSERT_TRUE(waitUntil([&] { return !hands.sees("Update required"); }));
+    hands.click("Fine");
+    EXPECT_FALSE(MacFeedbackCenter::shared().current());
+    EXPECT_TRUE(VersionGateModel().showsWall());
+}
