@@ -27,6 +27,7 @@
 #include "TAVIONE/locations/LocationSwitchCoordinator.h"
 #include "TAVIONE/locations/VPNLocationService.h"
 #include "TAVIONE/network/NetworkPolicyStore.h"
+#include "TAVIONE/telemetry/ConnectionAnalytics.h"
 
 namespace {
 
@@ -137,6 +138,7 @@ Task<bool> ConnectAttempt::raise()
     throwIfUnwanted();
     co_await manager_.profile().requireProfile();
     throwIfUnwanted();
+    ConnectionAnalytics::shared().trackConnectAttempt();
 
     const auto &source = request_.profileSubscriptionUrl;
     AppLogger::vpn.info("=== CONNECT START ===");

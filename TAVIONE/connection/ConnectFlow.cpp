@@ -10,6 +10,7 @@
 #include "TAVIONE/connection/TunnelRecovery.h"
 #include "TAVIONE/connection/VPNConnectionClock.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/telemetry/ConnectionAnalytics.h"
 
 namespace {
 
@@ -107,6 +108,8 @@ void ConnectFlow::disconnect(bool userInitiated, const std::optional<QString> &c
     auto &traffic = manager_.traffic();
     if (manager_.status.get() == VPNStatus::connecting)
         recovery.burst.noteCut(userInitiated ? ConnectBurst::Cut::user : ConnectBurst::Cut::app, cutWhy, caller);
+    if (manager_.status->isActive())
+        ConnectionAnalytics::shared().trackDisconnect("manual");
     manager_.isManualDisconnect = true;
     if (userInitiated) {
         manager_.noteSwitchOff();

@@ -24,6 +24,7 @@
 #include "TAVIONE/connection/XrayMemoryRecord.h"
 #include "TAVIONE/locations/VPNLocationService.h"
 #include "TAVIONE/network/NetworkInfo.h"
+#include "TAVIONE/telemetry/ConnectionAnalytics.h"
 
 using Cut = ConnectBurst::Cut;
 
@@ -291,11 +292,13 @@ void ConnectReporter::reportFailover(const QString &result, const std::optional<
 
 void ConnectReporter::trackPermissionDenied(const QString &errorCode)
 {
+    ConnectionAnalytics::shared().trackPermissionDenied(errorCode);
     sendVpnFailureReport("permission_denied", {}, errorCode);
 }
 
 void ConnectReporter::trackConnectFailure(const QString &reason, const QString &errorCode)
 {
+    ConnectionAnalytics::shared().trackConnectFailure(reason, errorCode);
     sendVpnFailureReport("connect_failed", reason, errorCode);
 }
 

@@ -17,6 +17,8 @@
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/network/EndpointResolver.h"
 #include "TAVIONE/network/NetworkInfo.h"
+#include "TAVIONE/telemetry/ConnectionAnalytics.h"
+#include "TAVIONE/notifications/VPNEventNotifier.h"
 
 static int maxAttempts()
 {
@@ -94,12 +96,20 @@ void DropRecovery::continueUnexpectedDisconnect()
     } else if (const auto at = LivenessGiveUp::at(); at && Clock::shared().now() - *at < 120) {
         AppLogger::vpn.error("Zuriru gave up on liveness — not auto-reconnecting; the person decides");
         LivenessGiveUp::forget();
+        trackFirstDrop();
         reset();
         giveUp("liveness_gave_up", "liveness_gave_up");
     } else if (wasConnected && !isInProgress_) {
         isTunnelSilent_ = manager_.profile().tunnelStatus() == TunnelStatus::connected;
+        trackFirstDrop();
         takeNextStep();
     }
+}
+
+void DropRecovery::trackFirstDrop() const
+{
+    if (wasConnected && attempts_ == 0 && !hasDiagnosed_)
+        ConnectionAnalytics::shared().trackDisconnect("unexpected");
 }
 
 void DropRecovery::takeNextStep()
@@ -273,6 +283,10 @@ void DropRecovery::giveUpExhausted()
     auto facts = NetworkInfo::facts();
     facts["attempts"] = maxAttempts();
     ClientEventQueue::shared().track({.event = "bg_reconnect_failed", .context = facts});
+    if (ClientPolicy::count("showBackgroundReconnectFailed") == 1)
+        VPNEventNotifier::notifyBackgroundReconnectFailed();
+    else
+        AppLogger::vpn.info("Background-reconnect notice suppressed by policy (showBackgroundReconnectFailed = 0)");
 }
 
 void DropRecovery::giveUp(const QString &seriesReason, const QString &shownReason)

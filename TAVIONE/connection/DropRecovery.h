@@ -28,6 +28,7 @@ public:
 private:
     void continueUnexpectedDisconnect();
     void handleDisplacedByOtherVPN();
+    void trackFirstDrop() const;
     void takeNextStep();
     void run(Task<bool> step);
     void waitForNetwork(const char *logText);

@@ -14,6 +14,8 @@
 #include "TAVIONE/locations/VPNLocationService.h"
 #include "TAVIONE/network/EndpointResolver.h"
 #include "TAVIONE/network/NetworkPolicyStore.h"
+#include "TAVIONE/telemetry/ConnectionAnalytics.h"
+#include "TAVIONE/telemetry/DeviceHeartbeat.h"
 
 namespace {
 
@@ -92,10 +94,13 @@ void EngineWatch::engineConnected()
         manager_.adoptConnected();
     manager_.profile().armOnDemand();
     manager_.config().noteTunnelRules();
+    ConnectionAnalytics::shared().countConnectionForRating();
 
     manager_.config().cache.refreshCachedConfigAfterConnect();
     tasks_.start(EndpointResolver::shared().refreshDynamicEndpoints());
     tasks_.start(NetworkPolicyStore::shared().refresh());
+    if (DeviceHeartbeat::isDue())
+        tasks_.start(DeviceHeartbeat::send());
     if (auto &locations = VPNLocationService::shared(); locations.locations().isEmpty())
         tasks_.start(locations.joinOrLoadLocations());
 }

@@ -8,6 +8,7 @@
 #include "TAVIONE/connection/TunnelProfile.h"
 #include "TAVIONE/connection/TunnelRecovery.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/notifications/VPNEventNotifier.h"
 
 /// Hosts that have nothing to do with the service, and that an open network always reaches.
 static const QList<RawReachability::Target> canaries = {{"google.com"}, {"cloudflare.com"}};
@@ -71,5 +72,6 @@ Task<> RestrictedNetworkDetector::watch()
         manager.recovery().stopBurst("restricted_network");
         manager.disconnect(false);
         restrictedDetected = true;
+        VPNEventNotifier::notifyRestrictedNetwork();
     }
 }

@@ -15,6 +15,7 @@
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/restricted/RestrictedAreaInitController.h"
 #include "TAVIONE/restricted/ServiceChannelGate.h"
+#include "TAVIONE/telemetry/AnalyticsService.h"
 
 const QStringList &textsOf(VPNRepairService::RepairSource)
 {
@@ -35,7 +36,9 @@ static Task<bool> raiseChannel()
     auto &controller = RestrictedAreaInitController::shared();
     co_await controller.runConnect(30, true, {RestrictedRegionReason::subscriptionRecovery});
     // The answer is not the last word: the person's own tunnel may be on its way in the channel's place.
-    if (!co_await manager.waitForStatus(VPNStatus::connected, 30s)) {
+    const bool isUp = co_await manager.waitForStatus(VPNStatus::connected, 30s);
+    AnalyticsService::logRepairConnection(isUp ? "success" : "failed", false);
+    if (!isUp) {
         controller.authRetryFailed();
         co_return false;
     }
@@ -48,10 +51,12 @@ Task<VPNRepairService::RepairOutcome> VPNRepairService::run(RepairSource source)
 {
     AppLogger::vpn.info("Repair: asked for by %s", textOf(source));
     co_await ServiceChannelGate::allowsForSession();
-    if (!ServiceChannelGate::allows(ServiceChannelGate::Purpose::repairButton))
+    if (!ServiceChannelGate::allows(ServiceChannelGate::Purpose::repairButton)) {
         AppLogger::vpn.info("Repair: the gate keeps the service channel closed — going on without it");
-    else if (!co_await raiseChannel())
+        AnalyticsService::logRepairConnection("skipped_gate", VPNManager::shared().status.get() == VPNStatus::connected);
+    } else if (!co_await raiseChannel()) {
         co_return RepairOutcome::failedToConnect;
+    }
 
     if (!KeychainHelper::shared().getUserInfo())
         co_await refreshAuth();

@@ -48,6 +48,7 @@ FocusScope {
         Loader {
             required property string modelData
             required property int index
+            anchors.fill: edge
             sourceComponent: ({ feedback, notices, version })[modelData]
             onLoaded: item.z = index + 1
         }
