@@ -79,11 +79,13 @@ Item {
         item: viewModel.prompt
     }
     ModalLayer {
+        id: wall
         z: 100
         value: viewModel.showsWall
         dismissable: false
 
         Rectangle {
+            radius: wall.radius
             color: Theme.dark ? "#1c212e" : "#dce0e7"
 
             ScrollArea {

@@ -17,14 +17,14 @@ static void presentScreen(const QByteArray &screen)
         LifecyclePresentation{.id = "tour", .screen = decode<LifecycleScreen>(screen), .params = {{"days", "3"}}});
 }
 
-TEST(Notices, Wall)
+TEST(Announcements, Wall)
 {
     const TestWorld world;
     serveGate(R"({"policy": "hard", "minVersion": "999"})");
     look(MacWindowManager::shared().panel());
 }
 
-TEST(Notices, Banner)
+TEST(Announcements, Banner)
 {
     const TestWorld world;
     serveGate(R"({"policy": "soft", "minVersion": "999"})");
@@ -34,7 +34,7 @@ TEST(Notices, Banner)
     look(Page("VersionGateOverlay", {}, {380, 200}), "RightToLeft");
 }
 
-TEST(Notices, Prompt)
+TEST(Announcements, Prompt)
 {
     const TestWorld world;
     qputenv("FLATPAK_ID", "gallery");
@@ -43,7 +43,7 @@ TEST(Notices, Prompt)
     qunsetenv("FLATPAK_ID");
 }
 
-TEST(Notices, Lifecycle)
+TEST(Announcements, Lifecycle)
 {
     const TestWorld world;
     presentScreen(R"({"sections": [
@@ -63,7 +63,7 @@ TEST(Notices, Lifecycle)
     look(Page("MacNoticeSheetModifier", {}, {420, 720}), "RightToLeft");
 }
 
-TEST(Notices, History)
+TEST(Announcements, History)
 {
     const TestWorld world;
     Page page("NotificationHistoryView", {}, {460, 420});
@@ -76,7 +76,7 @@ TEST(Notices, History)
     look(page);
 }
 
-TEST(Notices, Reminder)
+TEST(Announcements, Reminder)
 {
     const TestWorld world;
     Page page("PushReminderView", {}, {420, 420});
