@@ -1,7 +1,6 @@
 #include "Gallery/Look.h"
 #include "Platform/defaults/Defaults.h"
 #include "Platform/json/Json.h"
-#include "Platform/texts/Texts.h"
 #include "TAVIONE/messages/MacBottomSheetHost.h"
 #include "TAVIONE/notifications/NotificationManager.h"
 #include "TAVIONE/notifications/VPNEventNotifier.h"
@@ -57,10 +56,11 @@ TEST(Announcements, Lifecycle)
         {"id": "7", "type": "timer", "text": "{days} days left"},
         {"id": "8", "type": "button_primary", "buttonText": "Show me"},
         {"id": "9", "type": "button_secondary", "buttonText": "Not now"}]})");
-    look(Page("MacNoticeSheetModifier", {}, {420, 720}));
-    look(Page("MacNoticeSheetModifier", {}, {320, 480}), "Small");
+    auto &windows = MacWindowManager::shared();
+    look(windows.panel(), "Panel");
+    look(windows.show(MacWindowManager::Main));
     speak("ar");
-    look(Page("MacNoticeSheetModifier", {}, {420, 720}), "RightToLeft");
+    look(windows.show(MacWindowManager::Main), "RightToLeft");
 }
 
 TEST(Announcements, History)
