@@ -45,7 +45,8 @@ private:
 /// The desktop's side.
 class Service : public QDBusVirtualObject {
 public:
-    Service(QDBusConnection bus, QStringList capabilities) : bus_(std::move(bus)), capabilities_(std::move(capabilities))
+    Service(QDBusConnection bus, QStringList capabilities)
+        : bus_(std::move(bus)), capabilities_(std::move(capabilities))
     {
         bus_.registerVirtualObject("/org/freedesktop/Notifications", this);
         bus_.registerService(name);

@@ -17,8 +17,8 @@
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/network/EndpointResolver.h"
 #include "TAVIONE/network/NetworkInfo.h"
-#include "TAVIONE/telemetry/ConnectionAnalytics.h"
 #include "TAVIONE/notifications/VPNEventNotifier.h"
+#include "TAVIONE/telemetry/ConnectionAnalytics.h"
 
 static int maxAttempts()
 {

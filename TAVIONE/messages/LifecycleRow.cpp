@@ -18,9 +18,8 @@ QColor faded(QColor color, float opacity)
 
 QColor colorNamed(const std::optional<QString> &name, const QColor &otherwise)
 {
-    static const QHash<QString, QColor> named{{"white", white},     {"muted", faded(white, 0.62F)},
-                                              {"accent", accent},   {"yellow", yellow},
-                                              {"warn", warnOrange}, {"danger", warnRed}};
+    static const QHash<QString, QColor> named{{"white", white},   {"muted", faded(white, 0.62F)}, {"accent", accent},
+                                              {"yellow", yellow}, {"warn", warnOrange},           {"danger", warnRed}};
     const auto text = name.value_or("");
     if (text.startsWith('#') && text.size() == 7 && QColor::isValidColorName(text))
         return QColor(text);

@@ -20,7 +20,11 @@ void MacBottomSheetHost::performLifecycleAction(const LifecycleButtonAction &act
 {
     static constexpr struct {
         const char *label, *reason;
-    } words[]{{"close", "cta"}, {"enter_app", "cta"}, {"open_settings", "settings"}, {"deeplink", "deeplink"}, {"unknown:", "cta_unknown"}};
+    } words[]{{"close", "cta"},
+              {"enter_app", "cta"},
+              {"open_settings", "settings"},
+              {"deeplink", "deeplink"},
+              {"unknown:", "cta_unknown"}};
     const auto [label, reason] = words[action.kind];
     auto &coordinator = LifecycleCoordinator::shared();
     if (const auto &pending = coordinator.pending.get()) {

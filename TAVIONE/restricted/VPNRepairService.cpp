@@ -53,7 +53,8 @@ Task<VPNRepairService::RepairOutcome> VPNRepairService::run(RepairSource source)
     co_await ServiceChannelGate::allowsForSession();
     if (!ServiceChannelGate::allows(ServiceChannelGate::Purpose::repairButton)) {
         AppLogger::vpn.info("Repair: the gate keeps the service channel closed — going on without it");
-        AnalyticsService::logRepairConnection("skipped_gate", VPNManager::shared().status.get() == VPNStatus::connected);
+        AnalyticsService::logRepairConnection("skipped_gate",
+                                              VPNManager::shared().status.get() == VPNStatus::connected);
     } else if (!co_await raiseChannel()) {
         co_return RepairOutcome::failedToConnect;
     }

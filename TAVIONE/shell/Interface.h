@@ -20,5 +20,6 @@ private:
 /// Where a page stands: a type of the markup of TAVIONE or TAVIUIKit.
 QUrl pageURL(const QString &type);
 
-/// Fills a window with a page. `layers` lie over it when there is need, from the lowest up: "feedback", "notices", "version".
+/// Fills a window with a page. `layers` lie over it when there is need, from the lowest up: "feedback", "notices",
+/// "version".
 void showPage(QQuickView &window, const QString &type, const QStringList &layers, const QVariantMap &properties = {});

@@ -1,3 +1,4 @@
+#include "Platform/testing/TestNotifications.h"
 #include "Platform/testing/TestVPN.h"
 #include "Platform/values/Messages.h"
 #include "TAVICore/account/AccountMessages.h"
@@ -199,6 +200,8 @@ TEST_F(RecoveryTest, ADropThatCantBeMendedIsGivenUpAfterFiveAttempts)
     EXPECT_EQ(world.vpn.starts.size(), 5);
     expectRest();
     EXPECT_EQ(events("bg_reconnect_failed").size(), 1);
+    EXPECT_EQ(TestNotifications::shared().shown.value(0).id, "vpn_bg_reconnect_failed");
+    EXPECT_EQ(log.lines().filter(R"("reason":"unexpected")").size(), 1);
     EXPECT_EQ(events("connect_notice_shown").last().reason, "reconnect_gave_up");
 
     // The person looks at it again.

@@ -2,6 +2,7 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/http/URLError.h"
 #include "Platform/process/Program.h"
+#include "Platform/testing/TestNotifications.h"
 #include "Platform/testing/TestVPN.h"
 #include "TAVICore/api/APIClient.h"
 #include "TAVICore/api/APIError.h"
@@ -295,6 +296,7 @@ TEST_F(Channel, AHangingAttemptIsCutWhereTheOpenInternetIsOutOfReach)
     ASSERT_TRUE(passUntil([&] { return detector.restrictedDetected.get(); }, 20s));
     pass(60s, 1s);
     EXPECT_EQ(events("connect_series").last().reason, "restricted_network");
+    EXPECT_EQ(TestNotifications::shared().shown.value(0).id, "vpn_network_restricted");
     EXPECT_EQ(shown(), VPNStatus::disconnected);
     EXPECT_FALSE(vpn().showConnectFailedSheet.get());
 
