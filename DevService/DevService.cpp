@@ -35,6 +35,7 @@ DevService::DevService()
     operations_.on("POST /dev/trouble", [this](const Call &call) { troubles << decode<Trouble>(*call.request.body); });
     operations_.on("DELETE /dev/trouble", [this](const Call &) { troubles.clear(); });
     addSignIn();
+    addIdentityProvider();
     addEmailCodes();
     addJoining();
     addAccount();
@@ -69,6 +70,9 @@ void DevService::becomeTheBrandsService() const
     settings["APIKeyPins"] = QJsonArray{QString::fromLatin1(publicKeyPin(authority.certificate()))};
     settings["EventsURL"] = origin() + Operations::base + "/client-events";
     settings["APIHostsMirror"] = origin() + "/api-hosts.json";
+    settings["GoogleClientID"] = "dev-client";
+    settings["GoogleAuthorizationURL"] = origin() + "/dev/google/authorize";
+    settings["GoogleTokenURL"] = origin() + "/dev/google/token";
 }
 
 void DevService::handOver(const QDir &folder, bool withEngine) const

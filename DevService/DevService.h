@@ -90,6 +90,7 @@ private:
 
     // Each in the file of its subject.
     void addSignIn();
+    void addIdentityProvider();
     void addEmailCodes();
     void addJoining();
     JoinCode joinCode(const Call &call) const;

@@ -30,6 +30,17 @@ QString Operations::whole(const QString &path)
     return path.startsWith("/api") || path.startsWith("/dev/") ? path : base + path;
 }
 
+static QJsonObject bodyOf(const Request &request)
+{
+    const auto body = request.body.value_or("");
+    if (request.headers.value("Content-Type") != "application/x-www-form-urlencoded")
+        return body.isEmpty() ? QJsonObject() : decode<QJsonObject>(body);
+    QJsonObject fields;
+    for (const auto &[name, value] : QUrlQuery(body).queryItems(QUrl::FullyDecoded))
+        fields[name] = value;
+    return fields;
+}
+
 TestAnswer Operations::perform(const Request &request) const
 {
     const auto path = request.url.section('?', 0, 0);
@@ -43,8 +54,7 @@ TestAnswer Operations::perform(const Request &request) const
     try {
         if (!operation)
             throw Refusal(404, "NOT_FOUND", "No such operation");
-        if (!request.body.value_or("").isEmpty())
-            call.body = decode<QJsonObject>(*request.body);
+        call.body = bodyOf(request);
         return operation(call);
     } catch (const Refusal &refusal) {
         return refuse(refusal);

@@ -1,6 +1,7 @@
 // The ways to sign in and to link an identity to an account.
 
 #include "DevService/DevService.h"
+#include "Platform/identity/BrowserSignIn.h"
 #include "TAVICore/account/AccountMerge.h"
 #include "TAVICore/brand/BrandConfig.h"
 
@@ -56,19 +57,20 @@ void DevService::addSignIn()
         }
     });
 
-    // Nor can the providers of identities: a token stands for its person.
+    // Nor can the providers of identities: a token stands for the address that it names, or else for itself.
     using Provider = std::tuple<QString, const char *, Accounts::Identity>;
     for (const auto &[name, token, identity] :
          {Provider("google", "idToken", Accounts::google), Provider("apple", "identityToken", Accounts::apple)}) {
+        const auto person = [token](const Call &call) { return claimsOf(call.text(token))["email"].toString(call.text(token)); };
         operations_.on("POST /auth/" + name, [=, this](const Call &call) {
-            return welcome(accounts.ofIdentity(identity, call.text(token), call), call, "IDENTITY_TAKEN");
+            return welcome(accounts.ofIdentity(identity, person(call), call), call, "IDENTITY_TAKEN");
         });
         operations_.on("POST /auth/link-" + name, [=, this](const Call &call) {
             auto &account = accounts.signedIn(call);
-            const auto *owner = accounts.find(identity, call.text(token));
+            const auto *owner = accounts.find(identity, person(call));
             if (owner && owner != &account)
                 throw Refusal(409, "IDENTITY_TAKEN", "This belongs to another account");
-            Accounts::link(account, identity, call.text(token));
+            Accounts::link(account, identity, person(call));
             return LinkAccountResponse{true, true, owner == &account, account.profile};
         });
     }

@@ -19,6 +19,8 @@ struct PersonalConfigReceived {
     QString uri;
 };
 
-struct UserDidLogout {};
+struct UserDidLogout {
+    bool accountDeleted = false;
+};
 /// Somebody has signed in who is not the person signed in before.
 struct AccountIdentitySwitched {};

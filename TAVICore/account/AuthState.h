@@ -1,5 +1,9 @@
 #pragma once
 
+#include "Platform/tasks/Task.h"
+
+enum class SignInWay;
+
 /// What the core must know of the application's sign-in.
 struct AuthState {
     static AuthState &shared();
@@ -7,4 +11,9 @@ struct AuthState {
     /// Whether the person signed out by choice. Where it is set, saving a token after that is reported.
     std::function<bool()> signedOutDeliberately;
     bool isAuthGateVisible = false;
+
+    /// Forgets the previous account, before the next one is stored.
+    std::function<Task<>()> onUserChanged;
+    /// A person has come in by a door of their own; it is not published yet.
+    std::function<void(SignInWay)> onAuthLogin;
 };

@@ -11,12 +11,16 @@
 
 static constexpr auto platform = "macos";
 
-/// Passes on the tunnel configuration that comes with the token.
-template <class Reply = AuthResponse, class Body>
-static Task<Reply> signIn(QString path, Body body, APIOptions options = {.signsIn = true})
+template <class Body> static Task<AuthResponse> signIn(QString path, Body body, APIOptions options = {.signsIn = true})
+{
+    return api::post<AuthResponse>(path, body, options);
+}
+
+/// Passes on the tunnel configuration of a reply that doesn't go to completeSignIn().
+template <class Reply> static Task<Reply> announcing(Task<Reply> request)
 {
     const AccountEpoch asked;
-    const auto reply = co_await api::post<Reply>(path, body, options);
+    const auto reply = co_await request;
     if (asked.isCurrent())
         announceConfig(reply.vpnConfig);
     co_return reply;
@@ -89,7 +93,7 @@ Task<AuthResponse> api::exchangeB2BToken(QString loginToken, QString deviceId)
 
 Task<AuthResponse> api::refreshToken()
 {
-    return signIn("/auth/refresh", EmptyRequest());
+    return announcing(signIn("/auth/refresh", EmptyRequest()));
 }
 
 Task<SimpleResponse> api::forgotPassword(QString email)
@@ -147,7 +151,7 @@ Task<LinkAccountResponse> api::linkWithGoogle(QString idToken)
 
 Task<AuthByConfigTokenResponse> api::authByConfigToken(QString configToken)
 {
-    return signIn<AuthByConfigTokenResponse>("/auth/by-config-token", AuthByConfigTokenRequest{configToken});
+    return announcing(post<AuthByConfigTokenResponse>("/auth/by-config-token", AuthByConfigTokenRequest{configToken}, {.signsIn = true}));
 }
 
 Task<AuthResponse> api::loginWithQR(std::optional<QString> token, std::optional<QString> shortCode)

@@ -14,7 +14,7 @@ struct IdentitySignIn {
     std::optional<bool> confirmMerge;
 };
 
-/// The ways to sign in, and to link further identities. Storing the token is up to the caller.
+/// The ways to sign in, and to link further identities. Their replies go to completeSignIn().
 namespace api {
 
 Task<AuthResponse> authWithGoogle(QString idToken, IdentitySignIn options);

@@ -336,7 +336,7 @@ TEST_F(APIClientTest, TakesWhatComesAlongWithAReply)
         answer.headers.set("X-New-Token", "rotated");
         return answer;
     };
-    EXPECT_EQ(await(api::login("a@example.com", "right")).token, "t");
+    EXPECT_EQ(await(api::refreshToken()).token, "t");
     settle();
     EXPECT_EQ(uri, "trusttunnel://x");
     EXPECT_EQ(api.getAuthToken(), "rotated");

@@ -1,0 +1,124 @@
+#include "TAVICore/account/CompleteSignIn.h"
+
+#include "Platform/keychain/Keychain.h"
+#include "Platform/values/EnumTexts.h"
+#include "TAVICore/account/AuthState.h"
+#include "TAVICore/account/CurrentAccount.h"
+#include "TAVICore/api/Requests.h"
+#include "TAVICore/credentials/AuthIdentityCache.h"
+#include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVICore/credentials/SharedAuthKeychain.h"
+#include "TAVICore/events/AnomalyReporter.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVICore/usage/TrafficLedger.h"
+
+namespace {
+
+/// Asks with a token that is not stored yet.
+Task<APIUserProfile> ownerOf(QString token, SignInWay way)
+{
+    AnomalyReporter::report("auth_token_without_user", {{"method", textOf(way)}});
+    Request request{.url = "/user/profile", .timeLimit = 15s};
+    request.headers.set("Authorization", "Bearer " + token);
+    try {
+        co_return co_await api::ask<APIUserProfile>(request, {.requiresAuth = false, .signsIn = true});
+    } catch (const APIError &) {
+    }
+    if (co_await isCancelled())
+        throw TaskCancelled();
+    AnomalyReporter::report("auth_identity_unresolved", {{"method", textOf(way)}});
+    throw APIError(APIError::InvalidResponse);
+}
+
+bool changesAccount(const AuthResponse &reply, SignInWay way)
+{
+    const auto id = reply.user->id;
+    const auto last = KeychainHelper::shared().getLastLoggedInUserId();
+    const auto previous = last ? last : SharedAuthKeychain::bestUserId();
+    if (!previous) {
+        AppLogger::auth.info("Auth: first login on this install (newUserId=%ld)", id);
+        return reply.accountSwitched.value_or(false);
+    }
+    if (previous == id) {
+        AppLogger::auth.info("Auth: same user re-logged in (%ld) — preserving cache", id);
+        return false;
+    }
+    AppLogger::auth.info("Auth: user changed %ld → %ld — running onUserChanged cleanup", *previous, id);
+    if (way == SignInWay::device || way == SignInWay::silent) {
+        AnomalyReporter::report("device_auth_resolved_to_other_user",
+                                {{"from", QString::number(*previous)}, {"to", QString::number(id)}});
+    }
+    return true;
+}
+
+/// Never leaves one person's token beside another's name.
+void storeSession(const AuthResponse &reply)
+{
+    auto &keychain = KeychainHelper::shared();
+    const auto oldToken = keychain.getToken();
+    if (!keychain.saveToken(reply.token))
+        throw KeychainRefused();
+    if (storeSignedInUser(*reply.user))
+        return;
+    if (!oldToken || !keychain.saveToken(*oldToken))
+        CurrentAccount::shared().expire();
+    throw KeychainRefused();
+}
+
+void storeIdentities(const AuthResponse &reply, SignInWay way)
+{
+    if (way == SignInWay::device)
+        AuthIdentityCache::markDeviceOnly();
+    AuthIdentityCache::record(reply);
+    if (way == SignInWay::google || way == SignInWay::apple || way == SignInWay::email)
+        AuthIdentityCache::markLinked(way == SignInWay::google, way == SignInWay::apple, way == SignInWay::email);
+}
+
+} // namespace
+
+const QStringList &textsOf(SignInWay)
+{
+    static const QStringList texts{"email", "google", "apple", "device", "partner", "merge", "silent"};
+    return texts;
+}
+
+Task<> requireKeychain()
+{
+    if (co_await Keychain::shared().unlock() != KeychainStatus::Done)
+        throw KeychainRefused();
+}
+
+bool storeSignedInUser(const APIUserProfile &user)
+{
+    if (!SharedAuthKeychain::saveUser(user.id, user.email, user.name))
+        return false;
+    KeychainHelper::shared().saveLastLoggedInUserId(user.id);
+    TrafficLedger::setUser(user.id);
+    return true;
+}
+
+Task<> completeSignIn(AuthResponse reply, SignInWay way, AccountEpoch asked)
+{
+    if (reply.success == false || reply.token.isEmpty())
+        throw APIError(APIError::InvalidResponse);
+    if (!reply.user && asked.isCurrent())
+        reply.user = co_await ownerOf(reply.token, way);
+    if (way != SignInWay::silent)
+        co_await requireKeychain();
+    if (!asked.isCurrent() || co_await isCancelled())
+        throw TaskCancelled();
+
+    const auto &application = AuthState::shared();
+    if (changesAccount(reply, way) && application.onUserChanged) {
+        // Once the old account is being forgotten, it is too late to cancel.
+        co_await start(application.onUserChanged()).ended();
+        if (!asked.isCurrent())
+            throw TaskCancelled();
+    }
+    storeSession(reply);
+    storeIdentities(reply, way);
+    announceConfig(reply.vpnConfig);
+    if (way != SignInWay::silent && application.onAuthLogin)
+        application.onAuthLogin(way);
+    CurrentAccount::shared().publish();
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Platform/tasks/Task.h"
+#include "TAVICore/account/AccountEpoch.h"
+#include "TAVICore/account/SignIn.h"
+#include "TAVICore/events/ErrorReason.h"
+
+/// All but `silent` are a person's own doors; `device` is the guest's, `merge` a code from another device.
+enum class SignInWay { email, google, apple, device, partner, merge, silent };
+const QStringList &textsOf(SignInWay);
+
+/// The keychain stays locked, or doesn't take the session.
+struct KeychainRefused : std::exception, HasReason {
+    const char *what() const noexcept override { return "the keychain did not take the session"; }
+    QString reason() const override { return "keychain"; }
+};
+
+/// Lets the desktop ask for the keychain's password, if it is locked; throws KeychainRefused. A door does this before
+/// its request, which needs the device's id and may use up a code.
+Task<> requireKeychain();
+
+/// The end of every sign-in and merge: cleans up after another account, stores the session, and publishes it.
+///
+///     const AccountEpoch asked;
+///     co_await completeSignIn(co_await api::login(email, password), SignInWay::email, asked);
+///
+/// Throws TaskCancelled when somebody has signed in or out since `asked`, an APIError for an unusable reply, and
+/// KeychainRefused; whoever was signed in then still is. Publishing may close the caller's window.
+Task<> completeSignIn(AuthResponse reply, SignInWay way, AccountEpoch asked);
+
+/// Stores whose the session is. False when the keychain did not take it.
+bool storeSignedInUser(const APIUserProfile &user);

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "Platform/tasks/TaskOwner.h"
+#include "Platform/values/Observation.h"
+
+/// The application's side of signing in: it gives the core and the doors their hooks, cleans up when the account
+/// changes, and follows tokens that the service replaces or a partner must renew. Made at the launch.
+class AuthAdapter {
+public:
+    static AuthAdapter &shared();
+    AuthAdapter();
+
+    /// Finds a way to a silent service: the person's own tunnel, else the channel. Whoever gets true tells
+    /// RestrictedAreaInitController how the request went.
+    static Task<bool> raiseServiceChannelForSignIn();
+
+    /// Forgets the previous account and keeps the session. completeSignIn() does this by itself where it is due.
+    static Task<> runAccountSwitchCleanup();
+    /// All that is kept of an account here, but its token and its name.
+    static void wipeAccountState();
+    /// Lets configurations and locations be fetched anew; the person stays signed in.
+    static void clearConfigurationCaches();
+
+private:
+    void tokenReplaced();
+    Task<> reconcileIdentity();
+    Task<> renewPartnerSession();
+
+    /// The token that the last comparison of accounts ended with, and whether another comparison is owed.
+    std::optional<QString> comparedToken_;
+    bool owesComparison_ = false;
+    std::optional<Task<>> comparing_, renewing_;
+    std::vector<Observation> observations_;
+    TaskOwner tasks_;
+};

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "Platform/tasks/TaskOwner.h"
+#include "Platform/values/Published.h"
+
+struct SilentSignInOptions;
+
+/// The occasions on which the device signs in as itself, unasked: the panel, an expired session, the sign-in window.
+/// They give way to each other, never throw, open no window, and go on when whoever waits for them has gone.
+class DeviceSignIn {
+public:
+    enum class Outcome { signedIn, needsSignInWindow, needsSetup };
+    enum class LaunchOutcome { decideAgain, needsDoors, failed };
+
+    static DeviceSignIn &shared();
+    DeviceSignIn();
+
+    /// While this holds and nobody is signed in, the panel shows its spinner.
+    const Published<bool> &deviceAuthInFlight = inFlight_;
+
+    /// For a panel that opens without a token. Where another sign-in runs, it answers how that one ended.
+    Task<Outcome> silentDeviceSignIn();
+    /// For a panel that opens with one.
+    static Task<> bootstrapSignedInSession();
+    /// For a device account whose token has expired: true when it is signed in again, and the locations are loaded.
+    Task<bool> silentDeviceReauth();
+    /// For the sign-in window: directly, then through the service channel.
+    Task<LaunchOutcome> performDeviceAuth();
+
+    /// Whether the installation has been through the sign-in screen once.
+    static bool hasPassedSignInScreen();
+    /// Whether a known person has, or may have, a door of their own to come back by.
+    static bool knownUserNeedsDoors();
+
+private:
+    Task<bool> signInAlone(SilentSignInOptions options, std::function<Task<>()> afterwards);
+    Task<LaunchOutcome> tryBothWays();
+    Task<LaunchOutcome> tryRestrictedAreaFlow();
+
+    Published<bool> inFlight_;
+    TaskOwner tasks_;
+};

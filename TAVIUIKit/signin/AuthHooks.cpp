@@ -1,0 +1,8 @@
+#include "TAVIUIKit/signin/AuthHooks.h"
+
+#include "Platform/world/World.h"
+
+AuthHooks &AuthHooks::shared()
+{
+    return World::shared<AuthHooks>();
+}

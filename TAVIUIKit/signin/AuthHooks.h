@@ -1,0 +1,35 @@
+#pragma once
+
+#include "Platform/tasks/Task.h"
+
+enum class SignInWay;
+
+/// How the application takes part in the doors, which know nothing of it. It sets these once, at its launch.
+struct AuthHooks {
+    static AuthHooks &shared();
+
+    /// Looks for a way to the service before a door's request. False when there is neither a direct one nor the
+    /// service channel; throws TaskCancelled when the person refuses what it needs.
+    std::function<Task<bool>()> preflight;
+    /// Whether the service is silent on the direct way.
+    std::function<Task<bool>()> reachabilityProbeHook;
+    /// Asked for another way to a silent service; true when there is one. The e-mail doors prefer the quiet one.
+    std::function<Task<bool>()> onServerUnreachable, onServerUnreachableQuiet;
+    /// Whether the service answered on the way that onServerUnreachable was asked for.
+    std::function<void(bool)> onServerUnreachableDidFinish = [](bool) {};
+    /// Takes the place of the error line when no answer came. `retry` presses the door again, or is empty.
+    std::function<void(std::function<void()> retry)> authUnreachableHandler;
+
+    std::function<bool()> consentSatisfied = [] { return true; };
+    std::function<void(SignInWay)> onConsentMissing = [](SignInWay) {};
+
+    std::function<void(SignInWay)> onAuthTapped = [](SignInWay) {};
+    /// Around each attempt.
+    std::function<void()> onAuthBegin = [] {}, onAuthEnd = [] {};
+    std::function<void(const std::optional<QString> &)> onAuthProgressNote = [](const auto &) {};
+    /// A success that is no sign-in; those the core tells of.
+    std::function<void()> onAppleLinked = [] {};
+    /// The outcome is "cancelled", or "failed" with a reason.
+    std::function<void(SignInWay, const QString &outcome, const std::optional<QString> &reason)> onAuthFailure =
+        [](SignInWay, const auto &, const auto &) {};
+};

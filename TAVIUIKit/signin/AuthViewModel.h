@@ -1,0 +1,70 @@
+#pragma once
+
+#include "TAVIUIKit/signin/DoorAttempt.h"
+
+#include <QtQml/qqmlregistration.h>
+
+class AuthWaitProgress;
+enum class SignInWay;
+
+/// The sign-in screen but for its e-mail section: which doors show, and what the one that was pressed is doing.
+class AuthViewModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    /// The account has another door already, and is offered Apple's in addition.
+    Q_PROPERTY(bool linksApple MEMBER linksApple_ NOTIFY changed)
+    /// The account to link to; 0 where that isn't known.
+    Q_PROPERTY(qint64 currentUserId MEMBER currentUserId_)
+    /// The person's session has lapsed.
+    Q_PROPERTY(bool returningSignIn MEMBER isReturning_ NOTIFY changed)
+
+    Q_PROPERTY(QString subtitle READ subtitle NOTIFY changed)
+    /// Names the doors that a returning person used before.
+    Q_PROPERTY(QString hint READ hint NOTIFY changed)
+    Q_PROPERTY(QString year READ year CONSTANT)
+    Q_PROPERTY(bool offersApple READ offersApple CONSTANT)
+    Q_PROPERTY(bool offersGoogle READ offersGoogle CONSTANT)
+
+    Q_PROPERTY(bool appleFlowInFlight READ isAtApple NOTIFY changed)
+    Q_PROPERTY(bool googleFlowInFlight READ isAtGoogle NOTIFY changed)
+    Q_PROPERTY(bool isInBrowser MEMBER isInBrowser_ NOTIFY changed)
+    /// The wait card lies over the doors.
+    Q_PROPERTY(bool isLoading READ isLoading NOTIFY changed)
+    Q_PROPERTY(QString errorMessage MEMBER errorMessage_ NOTIFY changed)
+
+public:
+    AuthViewModel();
+    ~AuthViewModel() override;
+
+    QString subtitle() const;
+    QString hint() const;
+    QString year() const;
+    bool offersApple() const;
+    bool offersGoogle() const;
+    bool isAtApple() const;
+    bool isAtGoogle() const;
+    bool isLoading() const;
+
+    Q_INVOKABLE void submitDeviceAuth();
+    Q_INVOKABLE void startGoogleFlow();
+    Q_INVOKABLE void startAppleFlow();
+    Q_INVOKABLE void cancelWait();
+
+Q_SIGNALS:
+    void changed();
+    void succeeded();
+
+private:
+    void enter(SignInWay door, Task<> steps, void (AuthViewModel::*again)());
+    void leave();
+
+    /// At the end of the program it may go first.
+    const QPointer<AuthWaitProgress> wait_;
+    bool linksApple_ = false;
+    qint64 currentUserId_ = 0;
+    bool isReturning_ = false;
+    std::optional<SignInWay> door_;
+    bool isInBrowser_ = false;
+    QString errorMessage_;
+    DoorAttempt attempt_;
+};

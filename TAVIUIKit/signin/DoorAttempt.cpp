@@ -1,0 +1,33 @@
+#include "TAVIUIKit/signin/DoorAttempt.h"
+
+/// The error as a result, so that none is logged as unseen when the screen has gone.
+static Task<std::exception_ptr> errorOf(Task<> door)
+{
+    try {
+        if (co_await isCancelled())
+            throw TaskCancelled();
+        co_await door;
+    } catch (const std::exception &) {
+        co_return std::current_exception();
+    }
+    co_return nullptr;
+}
+
+void DoorAttempt::start(Task<> door, std::function<void(const std::exception_ptr &)> ended)
+{
+    cancel();
+    running_ = ::start(errorOf(std::move(door)));
+    watcher_.start([this, attempt = *running_, ended]() -> Task<> {
+        const auto error = co_await attempt;
+        running_.reset();
+        ended(error);
+    });
+}
+
+void DoorAttempt::cancel()
+{
+    if (const auto attempt = std::exchange(running_, {})) {
+        watcher_.endAll();
+        attempt->cancel();
+    }
+}

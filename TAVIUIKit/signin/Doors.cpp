@@ -1,0 +1,227 @@
+#include "TAVIUIKit/signin/Doors.h"
+
+#include "Platform/texts/Texts.h"
+#include "TAVICore/account/IdentityProviders.h"
+#include "TAVICore/account/SignInAPI.h"
+#include "TAVICore/account/SilentSignIn.h"
+#include "TAVICore/api/APIError.h"
+#include "TAVICore/credentials/AuthIdentityCache.h"
+#include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVICore/credentials/SharedAuthKeychain.h"
+#include "TAVICore/events/AnomalyReporter.h"
+#include "TAVICore/events/AuthTelemetry.h"
+#include "TAVICore/events/ClientEventQueue.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVIUIKit/signin/AuthErrors.h"
+#include "TAVIUIKit/signin/AuthHooks.h"
+#include "TAVIUIKit/signin/AuthRequest.h"
+#include "TAVIUIKit/signin/AuthWaitProgress.h"
+
+namespace {
+
+using Stage = AuthWaitProgress::Stage;
+using Operation = std::function<Task<AuthResponse>()>;
+
+/// What comes before every request, and is not timed: the person may be asked things here.
+Task<> prepare()
+{
+    co_await requireKeychain();
+    const auto &preflight = AuthHooks::shared().preflight;
+    const bool hasWay = !preflight || co_await preflight();
+    if (co_await isCancelled())
+        throw TaskCancelled();
+    if (!hasWay)
+        throwNoRoute();
+}
+
+void showWait(Stage stage)
+{
+    AuthWaitProgress::shared().begin(stage);
+    AuthWaitProgress::shared().setBusy(stage != Stage::preparing);
+}
+
+void reportFailure(SignInWay door, const std::exception_ptr &error)
+{
+    const auto &report = AuthHooks::shared().onAuthFailure;
+    const auto known = errorAs<APIError>(error);
+    if (isAuthCancellation(error))
+        report(door, "cancelled", {});
+    else if (known && known->kind == APIError::DeviceIdUnavailable)
+        report(door, "failed", "provisional_device_id");
+    else
+        report(door, "failed", AuthTelemetry::failureReason(error));
+}
+
+/// Tells the application of the attempt. A mistyped code or password is not worth a report.
+Task<> attempt(SignInWay door, std::function<Task<>()> steps)
+{
+    AuthHooks::shared().onAuthBegin();
+    const auto run = steps();
+    co_await run.ended();
+    AuthHooks::shared().onAuthEnd();
+    try {
+        run.result();
+    } catch (const std::exception &) {
+        if (door != SignInWay::email)
+            reportFailure(door, std::current_exception());
+        throw;
+    }
+}
+
+Task<> signIn(SignInWay door, AuthManner manner, Operation request)
+{
+    showWait(Stage::signingIn);
+    const AccountEpoch asked;
+    co_await completeSignIn(co_await authReply(manner, request), door, asked);
+    showWait(Stage::preparing);
+}
+
+Task<> signInByEmail(Operation request)
+{
+    return attempt(SignInWay::email, [request]() -> Task<> {
+        co_await prepare();
+        const AccountEpoch asked;
+        const auto reply = co_await authReply(AuthManner::quiet, request);
+        co_await completeSignIn(reply, SignInWay::email, asked);
+        if (reply.accountSwitched == true) {
+            AppLogger::auth.error("Merge switched the account — moving identity to the survivor");
+            const auto id = [](std::optional<qint64> user) { return user ? QJsonValue(*user) : QJsonValue(); };
+            ClientEventQueue::shared().track(
+                {.event = "account_switched",
+                 .result = "email_code",
+                 .context = {{"survivor", id(reply.survivorUserId)}, {"previous", id(reply.previousUserId)}}});
+            ClientEventQueue::shared().persistNow();
+            start(ClientEventQueue::shared().flush());
+        }
+    });
+}
+
+/// A guest's account becomes the identity's, so that nothing of it is lost.
+IdentitySignIn identityOptions()
+{
+    return {.attachBearer = KeychainHelper::shared().getToken() && !AuthIdentityCache::hasLinkedIdentity(),
+            .retryStandaloneOnConflict = true};
+}
+
+Task<AppleCredential> askApple()
+{
+    co_await AuthWaitProgress::shared().runTracked(prepare());
+    auto credential = co_await IdentityProviders::shared().apple();
+    if (credential.identityToken.isEmpty())
+        throw DoorError(textKey("auth_error_invalid_apple_credential"));
+    if (const auto &name = credential.fullName;
+        name && name->givenName.value_or("").isEmpty() && name->familyName.value_or("").isEmpty())
+        credential.fullName.reset();
+    co_return credential;
+}
+
+} // namespace
+
+bool doors::hasConsent(SignInWay door)
+{
+    const bool hasConsent = AuthHooks::shared().consentSatisfied();
+    if (!hasConsent)
+        AuthHooks::shared().onConsentMissing(door);
+    return hasConsent;
+}
+
+bool doors::knock(SignInWay door)
+{
+    AuthHooks::shared().onAuthTapped(door);
+    return hasConsent(door);
+}
+
+Task<> doors::asGuest()
+{
+    return attempt(SignInWay::device, []() -> Task<> {
+        showWait(Stage::checking);
+        co_await prepare();
+        if (SharedAuthKeychain::identityBeforeThisLaunch() == SharedAuthKeychain::DeviceIdentity::existed)
+            AnomalyReporter::report("guest_door_open_with_identity");
+        co_await signIn(SignInWay::device, AuthManner::door, [] { return authAsThisDevice(); });
+    });
+}
+
+Task<> doors::withGoogle(std::function<void(bool)> isWithPerson)
+{
+    return attempt(SignInWay::google, [isWithPerson]() -> Task<> {
+        const auto &provider = IdentityProviders::shared().google;
+        if (!provider)
+            throw DoorError(textKey("error_google_unavailable"));
+        co_await AuthWaitProgress::shared().runTracked(prepare());
+        isWithPerson(true);
+        const auto token = co_await provider();
+        isWithPerson(false);
+        co_await signIn(SignInWay::google, AuthManner::probing,
+                        [token] { return api::authWithGoogle(token, identityOptions()); });
+    });
+}
+
+Task<> doors::withApple()
+{
+    return attempt(SignInWay::apple, []() -> Task<> {
+        const auto apple = co_await askApple();
+        co_await signIn(SignInWay::apple, AuthManner::door, [apple] {
+            return api::authWithApple(apple.identityToken, apple.fullName, apple.email, apple.authorizationCode,
+                                      identityOptions());
+        });
+    });
+}
+
+Task<> doors::linkApple(std::optional<qint64> userId)
+{
+    return attempt(SignInWay::apple, [userId]() -> Task<> {
+        const auto token = (co_await askApple()).identityToken;
+        showWait(Stage::signingIn);
+        const AccountEpoch asked;
+        const auto reply =
+            co_await authReply<LinkAccountResponse>(AuthManner::door, [token] { return api::linkWithApple(token, {}); });
+        if (!asked.isCurrent())
+            throw TaskCancelled();
+        if (reply.success == false)
+            throw APIError(APIError::InvalidResponse);
+        if (userId && reply.user && reply.user->id != userId)
+            throw DoorError(textKey("auth_error_apple_linked_other_account"));
+        AuthIdentityCache::markLinked(false, true, false);
+        AuthHooks::shared().onAppleLinked();
+        showWait(Stage::preparing);
+    });
+}
+
+Task<TaviEmailCodeInfo> doors::requestCode(QString email)
+{
+    if (!knock(SignInWay::email))
+        throw TaviAuthConsentMissing();
+    co_await prepare();
+    const auto reply = co_await authReply<EmailCodeRequestResponse>(
+        AuthManner::quiet, [email] { return api::requestEmailCode(email, SharedAuthKeychain::getOrCreateDeviceId()); });
+    if (reply.success == false)
+        throw APIError(APIError::InvalidResponse);
+    const TaviEmailCodeInfo usual;
+    co_return {reply.accountExists.value_or(usual.accountExists), reply.hasPassword.value_or(usual.hasPassword),
+               reply.codeTtlSec.value_or(usual.codeTtlSec), reply.resendAfterSec.value_or(usual.resendAfterSec),
+               reply.attemptsAllowed.value_or(usual.attemptsAllowed)};
+}
+
+Task<> doors::withCode(QString email, QString code, EmailCodeIntent intent)
+{
+    return signInByEmail(
+        [=] { return api::verifyEmailCode(email, code, SharedAuthKeychain::getOrCreateDeviceId(), intent); });
+}
+
+Task<> doors::withPassword(QString email, QString password)
+{
+    return signInByEmail([=] { return api::login(email, password); });
+}
+
+Task<> doors::withNewAccount(QString email, QString password, QString name)
+{
+    return signInByEmail([=] { return api::registerAccount(email, password, name); });
+}
+
+Task<> doors::withPartnerLoginToken(QString token)
+{
+    const AccountEpoch asked;
+    co_await completeSignIn(co_await api::exchangeB2BToken(token, SharedAuthKeychain::getOrCreateDeviceId()),
+                            SignInWay::partner, asked);
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "Platform/tasks/Task.h"
+#include "TAVICore/account/CompleteSignIn.h"
+
+/// The service's answer when it has mailed a code.
+struct TaviEmailCodeInfo {
+    bool accountExists = false;
+    bool hasPassword = false;
+    qint64 codeTtlSec = 600;
+    qint64 resendAfterSec = 60;
+    qint64 attemptsAllowed = 5;
+};
+
+/// The ways in, each from the person's press to the published account. They throw what AuthErrors.h has words for, and
+/// leave a failed one's wait card for the screen to end.
+namespace doors {
+
+/// Reports the press. False when the door must stay shut for want of consent.
+bool knock(SignInWay door);
+bool hasConsent(SignInWay door);
+
+Task<> asGuest();
+/// `isWithPerson` is told when the provider's window or page opens, and when the person is back.
+Task<> withGoogle(std::function<void(bool)> isWithPerson);
+Task<> withApple();
+/// Adds an Apple ID to the account that is signed in, which is that of `userId` if there is one.
+Task<> linkApple(std::optional<qint64> userId);
+
+Task<TaviEmailCodeInfo> requestCode(QString email);
+Task<> withCode(QString email, QString code, EmailCodeIntent intent);
+Task<> withPassword(QString email, QString password);
+Task<> withNewAccount(QString email, QString password, QString name);
+
+Task<> withPartnerLoginToken(QString token);
+
+} // namespace doors

@@ -1,0 +1,159 @@
+#include "TAVIUIKit/signin/TaviEmailCodeModel.h"
+
+#include "Platform/texts/Texts.h"
+#include "Platform/texts/Wording.h"
+#include "TAVICore/api/APIError.h"
+#include "TAVICore/api/UserFacingError.h"
+#include "TAVIUIKit/signin/AuthErrors.h"
+
+static constexpr int codeLength = 6;
+
+/// The service has the last word on an address, so only what can't be one is refused here.
+bool TaviEmailCodeModel::isEmailValid() const
+{
+    const auto address = email_.trimmed();
+    const auto domain = address.section('@', 1);
+    return address.size() >= 5 && domain.contains('.') && !domain.endsWith('.');
+}
+
+QString TaviEmailCodeModel::digitsOf(const QString &text)
+{
+    QString digits;
+    for (const char32_t character : text.toUcs4()) {
+        if (QChar::isDigit(character) && digits.size() < codeLength)
+            digits += QString::number(QChar::digitValue(character));
+    }
+    return digits;
+}
+
+qint64 TaviEmailCodeModel::resendIn() const
+{
+    return std::max<qint64>(0, qRound64((resendAt_ - Clock::shared().uptime()).count()));
+}
+
+QString TaviEmailCodeModel::resendText() const
+{
+    return resendIn() > 0 ? localized("auth_code_resend_in", resendIn()) : localized("auth_code_resend");
+}
+
+QString TaviEmailCodeModel::subscriptionsToMove() const
+{
+    return toMove_.subscriptions ? numberText(*toMove_.subscriptions) : QString();
+}
+
+QString TaviEmailCodeModel::devicesToMove() const
+{
+    return toMove_.devices ? numberText(*toMove_.devices) : QString();
+}
+
+void TaviEmailCodeModel::requestCode()
+{
+    if (phase_ == Email ? !isEmailValid() || isBusy() : !canResend())
+        return;
+    const auto address = phase_ == Email ? email_.trimmed() : sentTo_;
+    const auto request = doors::requestCode(address);
+    run(runTask([request]() -> Task<> { co_await request; }), [=, this](const std::exception_ptr &error) {
+        if (error)
+            showError(error);
+        else
+            codeWasSent(address, request.result());
+    });
+}
+
+void TaviEmailCodeModel::codeWasSent(const QString &address, const TaviEmailCodeInfo &info)
+{
+    phase_ = Code;
+    sentTo_ = address;
+    info_ = info;
+    code_.clear();
+    resendAt_ = Clock::shared().uptime() + Seconds(info.resendAfterSec);
+    countdown_ = Clock::shared().every(1s, [this] {
+        Q_EMIT changed();
+        if (resendIn() == 0)
+            countdown_.stop();
+    });
+}
+
+void TaviEmailCodeModel::setCode(const QString &text)
+{
+    const auto digits = digitsOf(text);
+    if (std::exchange(code_, digits) != digits && digits.size() == codeLength && !isBusy())
+        submitCode(EmailCodeIntent::create);
+    Q_EMIT changed();
+}
+
+void TaviEmailCodeModel::submitCode(EmailCodeIntent intent)
+{
+    run(doors::withCode(sentTo_, code_, intent), [=, this](const std::exception_ptr &error) {
+        const auto refusal = errorAs<APIError>(error);
+        if (!error) {
+            Q_EMIT succeeded();
+        } else if (refusal && refusal->preview && intent == EmailCodeIntent::create) {
+            toMove_ = refusal->preview->transferable.value_or(EmailCodeMergeTransferable());
+            asksToMerge_ = true;
+        } else {
+            showError(error);
+            code_.clear();
+        }
+    });
+}
+
+void TaviEmailCodeModel::submitPassword()
+{
+    if (password_.isEmpty() || isBusy())
+        return;
+    run(doors::withPassword(sentTo_, password_), [this](const std::exception_ptr &error) {
+        if (error)
+            showError(error, true);
+        else
+            Q_EMIT succeeded();
+    });
+}
+
+void TaviEmailCodeModel::joinAccounts()
+{
+    if (std::exchange(asksToMerge_, false))
+        submitCode(EmailCodeIntent::merge);
+}
+
+void TaviEmailCodeModel::declineMerge()
+{
+    asksToMerge_ = false;
+    Q_EMIT changed();
+}
+
+void TaviEmailCodeModel::changeEmail()
+{
+    attempt_.cancel();
+    code_.clear();
+    password_.clear();
+    info_ = {};
+    resendAt_ = 0s;
+    showPhase(Email);
+}
+
+void TaviEmailCodeModel::showPhase(Phase phase)
+{
+    phase_ = phase;
+    error_.clear();
+    Q_EMIT changed();
+}
+
+void TaviEmailCodeModel::run(Task<> request, std::function<void(const std::exception_ptr &)> ended)
+{
+    error_.clear();
+    attempt_.start(std::move(request), [this, ended](const std::exception_ptr &error) {
+        ended(error);
+        Q_EMIT changed();
+    });
+    Q_EMIT changed();
+}
+
+void TaviEmailCodeModel::showError(const std::exception_ptr &error, bool isOfPassword)
+{
+    if (isAuthCancellation(error) || errorAs<TaviAuthConsentMissing>(error))
+        return;
+    // The general texts know of neither a wrong password nor the keychain.
+    error_ = isOfPassword || errorAs<KeychainRefused>(error) ? authDoorErrorText(error, SignInWay::email)
+                                                             : UserFacingError::message(error);
+}

@@ -1,0 +1,77 @@
+#pragma once
+
+#include "Platform/time/Clock.h"
+#include "TAVICore/account/EmailCodeMergePreview.h"
+#include "TAVIUIKit/signin/DoorAttempt.h"
+#include "TAVIUIKit/signin/Doors.h"
+
+#include <QtQml/qqmlregistration.h>
+
+/// The e-mail door: an address, then the code that was mailed there or the account's password, and the question
+/// whether two accounts shall become one.
+class TaviEmailCodeModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(Phase phase READ phase NOTIFY changed)
+    Q_PROPERTY(QString email MEMBER email_ NOTIFY changed)
+    Q_PROPERTY(bool isEmailValid READ isEmailValid NOTIFY changed)
+    /// The address that the code went to.
+    Q_PROPERTY(QString sentTo MEMBER sentTo_ NOTIFY changed)
+    /// The sixth digit sends it.
+    Q_PROPERTY(QString code MEMBER code_ WRITE setCode NOTIFY changed)
+    Q_PROPERTY(QString password MEMBER password_ NOTIFY changed)
+    Q_PROPERTY(bool hasPassword READ hasPassword NOTIFY changed)
+    Q_PROPERTY(QString resendText READ resendText NOTIFY changed)
+    Q_PROPERTY(bool canResend READ canResend NOTIFY changed)
+    Q_PROPERTY(bool busy READ isBusy NOTIFY changed)
+    Q_PROPERTY(QString error MEMBER error_ NOTIFY changed)
+
+    Q_PROPERTY(bool asksToMerge READ asksToMerge NOTIFY changed)
+    /// Empty where the service didn't say.
+    Q_PROPERTY(QString subscriptionsToMove READ subscriptionsToMove NOTIFY changed)
+    Q_PROPERTY(QString devicesToMove READ devicesToMove NOTIFY changed)
+
+public:
+    enum Phase { Email, Code, Password };
+    Q_ENUM(Phase)
+
+    Phase phase() const { return phase_; }
+    bool isEmailValid() const;
+    void setCode(const QString &text);
+    bool hasPassword() const { return info_.hasPassword; }
+    QString resendText() const;
+    bool canResend() const { return resendIn() == 0 && !isBusy(); }
+    bool isBusy() const { return attempt_.isRunning(); }
+    bool asksToMerge() const { return asksToMerge_; }
+    QString subscriptionsToMove() const;
+    QString devicesToMove() const;
+
+    /// The first six digits of what was typed or pasted, as 0 to 9 whatever their script.
+    Q_INVOKABLE static QString digitsOf(const QString &text);
+    Q_INVOKABLE void requestCode();
+    Q_INVOKABLE void submitPassword();
+    Q_INVOKABLE void changeEmail();
+    Q_INVOKABLE void showPhase(TaviEmailCodeModel::Phase phase);
+    Q_INVOKABLE void joinAccounts();
+    Q_INVOKABLE void declineMerge();
+
+Q_SIGNALS:
+    void changed();
+    void succeeded();
+
+private:
+    qint64 resendIn() const;
+    void codeWasSent(const QString &address, const TaviEmailCodeInfo &info);
+    void submitCode(EmailCodeIntent intent);
+    void run(Task<> request, std::function<void(const std::exception_ptr &)> ended);
+    void showError(const std::exception_ptr &error, bool isOfPassword = false);
+
+    Phase phase_ = Email;
+    QString email_, sentTo_, code_, password_, error_;
+    TaviEmailCodeInfo info_;
+    Seconds resendAt_ = 0s;
+    Timer countdown_;
+    bool asksToMerge_ = false;
+    EmailCodeMergeTransferable toMove_;
+    DoorAttempt attempt_;
+};
