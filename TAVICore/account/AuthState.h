@@ -1,7 +1,5 @@
 #pragma once
 
-#include "Platform/tasks/Task.h"
-
 enum class SignInWay;
 
 /// What the core must know of the application's sign-in.
@@ -13,7 +11,7 @@ struct AuthState {
     bool isAuthGateVisible = false;
 
     /// Forgets the previous account, before the next one is stored.
-    std::function<Task<>()> onUserChanged;
+    std::function<void()> onUserChanged;
     /// A person has come in by a door of their own; it is not published yet.
     std::function<void(SignInWay)> onAuthLogin;
 };

@@ -103,18 +103,15 @@ Task<> completeSignIn(AuthResponse reply, SignInWay way, AccountEpoch asked)
         throw APIError(APIError::InvalidResponse);
     if (!reply.user && asked.isCurrent())
         reply.user = co_await ownerOf(reply.token, way);
+    // Before anything is forgotten. A silent sign-in has read the device's id a moment ago, and must not ask.
     if (way != SignInWay::silent)
         co_await requireKeychain();
     if (!asked.isCurrent() || co_await isCancelled())
         throw TaskCancelled();
 
     const auto &application = AuthState::shared();
-    if (changesAccount(reply, way) && application.onUserChanged) {
-        // Once the old account is being forgotten, it is too late to cancel.
-        co_await start(application.onUserChanged()).ended();
-        if (!asked.isCurrent())
-            throw TaskCancelled();
-    }
+    if (changesAccount(reply, way) && application.onUserChanged)
+        application.onUserChanged();
     storeSession(reply);
     storeIdentities(reply, way);
     announceConfig(reply.vpnConfig);

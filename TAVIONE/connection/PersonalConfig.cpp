@@ -319,9 +319,15 @@ Task<> PersonalConfig::refreshEntryDNSOnceIfMissing()
 
 void PersonalConfig::erasePersonalState()
 {
+    manager_.flow().disconnect(true);
+    eraseAllTraces();
+}
+
+void PersonalConfig::eraseAllTraces()
+{
     eraseRecords();
     for (const QString name :
-         {"config", "config.toml", "vpn_config", "configuration", "tt_config.toml", "packet_zuriru_log.txt",
+         {"vpn_config.json", "vpn_cache_trusttunnel.txt", "config", "config.toml", "vpn_config", "configuration", "tt_config.toml", "packet_zuriru_log.txt",
           "packet_zuriru_log.old.txt", "packet_zuriru_init.txt", "connect_debug.txt", "connection_info.dat"}) {
         for (const auto &file : {AppGroup::file(name), AppGroup::file("Documents/" + name)}) {
             if (file)
@@ -338,13 +344,13 @@ void PersonalConfig::erasePersonalState()
 Task<> PersonalConfig::handleAccountDeleted()
 {
     AppLogger::vpn.error("Account deleted — stopping the tunnel and erasing the personal config");
+    manager_.flow().disconnect(true);
     eraseRecords();
     co_await manager_.profile().removeProfiles();
 }
 
 void PersonalConfig::eraseRecords()
 {
-    manager_.flow().disconnect(true);
     // What is still on its way would bring the erased back.
     AccountEpoch::advance();
     removeZuriruMarker();

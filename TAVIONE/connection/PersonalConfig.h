@@ -78,6 +78,8 @@ public:
 
     /// For a sign-out: stops the tunnel, and removes all that could raise it again or tells of its use.
     void erasePersonalState();
+    /// The same without the stop, for a switch of account: that is no switch-off by the person.
+    void eraseAllTraces();
     /// Removes the system's profile too.
     Task<> handleAccountDeleted();
 

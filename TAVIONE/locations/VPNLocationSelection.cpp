@@ -93,6 +93,13 @@ VPNLocationService::Group VPNLocationService::rollbackAfterFailedSwitch()
     return selectedGroup_.get();
 }
 
+void VPNLocationService::forgetChoice()
+{
+    selectionBeforeLastPick_.reset();
+    choose({});
+    dropExplicitSelection();
+}
+
 void VPNLocationService::dropExplicitSelection()
 {
     Defaults::standard().removeAll({selectedKey, explicitKey});

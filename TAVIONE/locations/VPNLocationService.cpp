@@ -46,6 +46,14 @@ std::optional<QString> VPNLocationService::errorMessage() const
     return errorKey_ ? std::optional(localized(errorKey_)) : std::nullopt;
 }
 
+void VPNLocationService::forgetList()
+{
+    Defaults::standard().removeAll({cacheKey, cacheDateKey, cacheVersionKey, defaultKey});
+    locations_.clear();
+    defaultGroup_.reset();
+    Q_EMIT changed();
+}
+
 Task<> VPNLocationService::loadLocations(Seconds timeout)
 {
     inFlightLoad_ = tasks_.start(load(timeout));

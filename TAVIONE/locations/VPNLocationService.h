@@ -47,6 +47,7 @@ public:
     Task<> joinOrLoadLocations(Seconds timeout = 15s);
     /// Loads now and then, until it is cancelled or the service wants a sign-in.
     Task<> pollWhileScreenShown();
+    void forgetList();
     std::optional<QDateTime> cacheDate() const;
     /// How long a list counts as fresh.
     static Seconds staleAfter();
@@ -94,6 +95,8 @@ public:
     Group rollbackAfterFailedSwitch();
     Task<> restoreServerSelection(Group group);
     void dropExplicitSelection();
+    /// For the next account.
+    void forgetChoice();
     /// Forgets the node that the service had assigned for the next start.
     static void dropPendingAssignment(const QString &reason);
 

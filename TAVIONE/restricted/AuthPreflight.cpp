@@ -6,6 +6,7 @@
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/restricted/RestrictedAreaInitController.h"
 #include "TAVIONE/restricted/ServiceChannelGate.h"
+#include "TAVIUIKit/signin/AuthWaitProgress.h"
 
 const QStringList &textsOf(AuthPreflight::Verdict)
 {
@@ -16,6 +17,8 @@ const QStringList &textsOf(AuthPreflight::Verdict)
 static Task<bool> raiseChannel()
 {
     auto &controller = RestrictedAreaInitController::shared();
+    if (auto &wait = AuthWaitProgress::shared(); wait.state().active)
+        wait.advance(AuthWaitProgress::Stage::bypass);
     if (co_await controller.runConnect(30, true, {RestrictedRegionReason::authBootstrap}, false)) {
         co_await controller.authRetrySucceeded();
         co_return true;

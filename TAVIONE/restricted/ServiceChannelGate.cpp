@@ -24,6 +24,7 @@ namespace {
 using Purpose = ServiceChannelGate::Purpose;
 
 constexpr auto exhaustedKey = "serviceChannel.personalExhaustedAt";
+constexpr auto signedOutKey = "tavi.signedOutDeliberately";
 constexpr auto raisesKey = "serviceChannel.configLostRaises";
 
 // Files outside of the app group, so that they outlive a reset of it and of the defaults.
@@ -219,11 +220,12 @@ void ServiceChannelGate::clearAccountRecord()
 
 bool ServiceChannelGate::signedOutDeliberately()
 {
-    return QFileInfo::exists(signedOutMarker()) || Defaults::standard().get("tavi.signedOutDeliberately", false);
+    return QFileInfo::exists(signedOutMarker()) || Defaults::standard().get(signedOutKey, false);
 }
 
 void ServiceChannelGate::markSignedOutDeliberately(bool signedOut)
 {
+    Defaults::standard().set(signedOutKey, signedOut ? std::optional(true) : std::nullopt);
     if (!(signedOut ? createMarker(signedOutMarker()) : Files::remove(signedOutMarker())))
         AppLogger::vpn.error("Could NOT %s the sign-out marker at %s", signedOut ? "write" : "remove",
                              signedOutMarker());

@@ -1,14 +1,9 @@
 #include "TAVIONE/restricted/VPNRepairService.h"
 
-#include "Platform/process/Program.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/values/EnumTexts.h"
-#include "TAVICore/account/AccountEpoch.h"
-#include "TAVICore/account/SignInAPI.h"
-#include "TAVICore/api/APIClient.h"
-#include "TAVICore/credentials/AuthIdentityCache.h"
+#include "TAVICore/account/SilentSignIn.h"
 #include "TAVICore/credentials/KeychainHelper.h"
-#include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVICore/events/AnomalyReporter.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/connection/ServiceChannel.h"
@@ -72,16 +67,8 @@ Task<> VPNRepairService::refreshAuth()
         AnomalyReporter::report("silent_auth_refused_after_signout", {{"path", "vpn_repair"}});
         co_return;
     }
-    const auto name = Program::shared().computerName;
-    const AccountEpoch asked;
     try {
-        const auto answer = co_await api::authWithDevice(SharedAuthKeychain::getOrCreateDeviceId(),
-                                                         name.isEmpty() ? "Mac" : name, "macos");
-        if (!asked.isCurrent() || !APIClient::shared().saveAuthToken(answer.token))
-            co_return;
-        AuthIdentityCache::clear();
-        if (const auto &user = answer.user)
-            KeychainHelper::shared().saveUserInfo(user->id, user->email, user->name);
+        co_await signInSilently();
     } catch (const std::exception &) {
         AppLogger::vpn.error("Repair: auth failed: %@", std::current_exception());
     }

@@ -15,16 +15,16 @@ public:
     static Task<bool> raiseServiceChannelForSignIn();
 
     /// Forgets the previous account and keeps the session. completeSignIn() does this by itself where it is due.
-    static Task<> runAccountSwitchCleanup();
-    /// All that is kept of an account here, but its token and its name.
+    static void runAccountSwitchCleanup();
+    /// All that is kept of an account here, but its token, its name and what is the tunnel's.
     static void wipeAccountState();
     /// Lets configurations and locations be fetched anew; the person stays signed in.
     static void clearConfigurationCaches();
 
 private:
-    void tokenReplaced();
+    void compareAccounts();
     Task<> reconcileIdentity();
-    Task<> renewPartnerSession();
+    static Task<> renewPartnerSession();
 
     /// The token that the last comparison of accounts ended with, and whether another comparison is owed.
     std::optional<QString> comparedToken_;

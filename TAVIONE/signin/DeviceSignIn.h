@@ -22,7 +22,7 @@ public:
     Task<Outcome> silentDeviceSignIn();
     /// For a panel that opens with one.
     static Task<> bootstrapSignedInSession();
-    /// For a device account whose token has expired: true when it is signed in again, and the locations are loaded.
+    /// For a device account whose token has expired: true when it is signed in again. Reloads the locations.
     Task<bool> silentDeviceReauth();
     /// For the sign-in window: directly, then through the service channel.
     Task<LaunchOutcome> performDeviceAuth();
@@ -34,8 +34,7 @@ public:
 
 private:
     Task<bool> signInAlone(SilentSignInOptions options, std::function<Task<>()> afterwards);
-    Task<LaunchOutcome> tryBothWays();
-    Task<LaunchOutcome> tryRestrictedAreaFlow();
+    static Task<LaunchOutcome> tryRestrictedAreaFlow();
 
     Published<bool> inFlight_;
     TaskOwner tasks_;

@@ -4,3 +4,7 @@
 /// UserDidLogout. The device's identity and the preferences stay. Unless the account was deleted, nothing signs the
 /// device in silently from then on.
 void signOut(bool accountDeleted = false);
+
+/// The service still knows this device as part of the account that was left, so that the guest door would lead back
+/// into it.
+bool isDeviceSignedOutOfAccount();

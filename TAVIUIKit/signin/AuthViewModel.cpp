@@ -41,7 +41,7 @@ QString AuthViewModel::hint() const
         names << localized("auth_block_taviid");
     if (linksApple_ || !isReturning_ || names.isEmpty())
         return {};
-    return localized("auth_reauth_hint", names.join(localized("auth_reauth_hint_separator")));
+    return localized("auth_reauth_hint", names.join(localized("auth_reauth_hint_separator") + ' '));
 }
 
 QString AuthViewModel::year() const

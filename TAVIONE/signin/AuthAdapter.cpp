@@ -1,0 +1,225 @@
+#include "TAVIONE/signin/AuthAdapter.h"
+
+#include "Platform/defaults/Defaults.h"
+#include "Platform/values/EnumTexts.h"
+#include "TAVICore/account/AccountAPI.h"
+#include "TAVICore/account/AccountCaches.h"
+#include "TAVICore/account/AccountMessages.h"
+#include "TAVICore/account/AuthState.h"
+#include "TAVICore/account/CurrentAccount.h"
+#include "TAVICore/api/APIError.h"
+#include "TAVICore/brand/AppGroup.h"
+#include "TAVICore/brand/BrandInfo.h"
+#include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/configurations/SubscriptionStore.h"
+#include "TAVICore/credentials/AuthIdentityCache.h"
+#include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVICore/credentials/PartnerSession.h"
+#include "TAVICore/credentials/SharedAuthKeychain.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVICore/notifications/NotificationPermissionReporter.h"
+#include "TAVIONE/account/ForgetAccountData.h"
+#include "TAVIONE/connection/PersonalConfig.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/locations/VPNLocationService.h"
+#include "TAVIONE/notifications/HostedManager.h"
+#include "TAVIONE/restricted/AuthPreflight.h"
+#include "TAVIONE/restricted/RestrictedAreaBootstrap.h"
+#include "TAVIONE/restricted/RestrictedAreaInitController.h"
+#include "TAVIONE/restricted/ServiceChannelGate.h"
+#include "TAVIONE/shell/AppMessages.h"
+#include "TAVIONE/telemetry/AnalyticsService.h"
+#include "TAVIUIKit/signin/AuthErrors.h"
+#include "TAVIUIKit/signin/AuthHooks.h"
+#include "TAVIUIKit/signin/Doors.h"
+
+namespace {
+
+RestrictedAreaInitController &controller()
+{
+    return RestrictedAreaInitController::shared();
+}
+
+/// `raising` runs only where the person's own tunnel doesn't help, and the gate allows it.
+Task<bool> findWay(Task<bool> raising)
+{
+    if (co_await ServiceChannelGate::allowsForSession())
+        co_return true;
+    co_return !co_await isCancelled() && ServiceChannelGate::allows(ServiceChannelGate::Purpose::signIn)
+        && co_await raising;
+}
+
+void personCameIn(SignInWay way)
+{
+    ServiceChannelGate::markSignedOutDeliberately(false);
+    ServiceChannelGate::recordAccountEstablished();
+    AppLogger::auth.info("Auth: the door %s succeeded", textOf(way));
+    AnalyticsService::logAuthSuccess(textOf(way));
+    start(NotificationPermissionReporter::report());
+}
+
+void hookWayToService(AuthHooks &hooks)
+{
+    hooks.preflight = []() -> Task<bool> {
+        co_return co_await AuthPreflight::prepare() != AuthPreflight::Verdict::neither;
+    };
+    hooks.reachabilityProbeHook = []() -> Task<bool> {
+        co_return co_await AuthPreflight::waitUntilReady(5s, 1.5s) == ReachabilityVerdict::unreachable;
+    };
+    hooks.onServerUnreachable = AuthAdapter::raiseServiceChannelForSignIn;
+    hooks.onServerUnreachableQuiet = [] { return findWay(RestrictedAreaBootstrap::raiseServiceChannel(30s)); };
+    hooks.onServerUnreachableDidFinish = [](bool hasAnswered) {
+        if (hasAnswered)
+            start(controller().authRetrySucceeded());
+        else
+            controller().authRetryFailed();
+    };
+    hooks.onAuthBegin = [] { controller().beginAuthPreparation(); };
+    hooks.onAuthEnd = [] { controller().endAuthPreparation(); };
+    hooks.onAuthProgressNote = [](const auto &note) { controller().setAuthNote(note); };
+}
+
+void hookReports(AuthHooks &hooks)
+{
+    hooks.onAuthTapped = [](SignInWay door) {
+        AppLogger::auth.info("Auth: the door %s was pressed", textOf(door));
+        AnalyticsService::logAuthTapped(textOf(door));
+    };
+    hooks.onAppleLinked = [] { AnalyticsService::logAuthSuccess(textOf(SignInWay::apple)); };
+    hooks.onAuthFailure = [](SignInWay door, const QString &outcome, const std::optional<QString> &reason) {
+        AppLogger::auth.error("Auth: the door %s ended as %s (%s)", textOf(door), outcome,
+                              reason.value_or("not reported"));
+        AnalyticsService::logAuthFailure(textOf(door), outcome, reason);
+    };
+}
+
+bool isUnderWay(const std::optional<Task<>> &task)
+{
+    return task && !task->isDone();
+}
+
+/// Whether a renewal failed for a reason that may pass.
+bool isPassing(const std::exception_ptr &error)
+{
+    if (const auto partner = errorAs<PartnerSessionError>(error))
+        return partner->isPassing();
+    return isAuthNetworkRetriable(error);
+}
+
+} // namespace
+
+AuthAdapter &AuthAdapter::shared()
+{
+    return World::shared<AuthAdapter>();
+}
+
+AuthAdapter::AuthAdapter()
+{
+    auto &core = AuthState::shared();
+    core.signedOutDeliberately = ServiceChannelGate::signedOutDeliberately;
+    core.onUserChanged = runAccountSwitchCleanup;
+    core.onAuthLogin = personCameIn;
+    hookWayToService(AuthHooks::shared());
+    hookReports(AuthHooks::shared());
+
+    observations_.push_back(observe<AuthTokenReplaced>([this] {
+        // The comparison's own request may bring a token, which must not start the next one.
+        if (KeychainHelper::shared().getToken() != comparedToken_)
+            compareAccounts();
+    }));
+    observations_.push_back(observe<AppDidBecomeActive>([this] {
+        if (owesComparison_)
+            compareAccounts();
+    }));
+    observations_.push_back(observe<PartnerSessionRenewalNeeded>([this] {
+        if (BrandInfo::isPartnerAuth() && !isUnderWay(renewing_))
+            renewing_ = tasks_.start(renewPartnerSession());
+    }));
+}
+
+Task<bool> AuthAdapter::raiseServiceChannelForSignIn()
+{
+    return findWay(controller().runConnect(30, true, {RestrictedRegionReason::authBootstrap}));
+}
+
+void AuthAdapter::runAccountSwitchCleanup()
+{
+    VPNManager::shared().config().eraseAllTraces();
+    wipeAccountState();
+    post(AccountIdentitySwitched{});
+}
+
+void AuthAdapter::wipeAccountState()
+{
+    HostedManager::deleteToken();
+    ServiceChannelGate::clearAccountRecord();
+    SubscriptionStore::shared().clearAllForCacheReset();
+    UserRoleCache::clear();
+    UserProfileCache::clear();
+    UserDevicesCache::clear();
+    CurrentDeviceRow::clear();
+    AuthIdentityCache::clear();
+    VPNEntries::shared().clear();
+    VPNLocationService::shared().forgetChoice();
+    VPNLocationService::shared().forgetList();
+    Defaults::standard().removeAll({"user_id", "user_email", "lastSpeedTestResult", "speedTestHistory",
+                                    "cloudflareInfo", "aiChatMessages", "aiChatSessionId"});
+    AppGroup::defaults().remove("nse_pending_notifications");
+    forgetAccountData();
+}
+
+void AuthAdapter::clearConfigurationCaches()
+{
+    SubscriptionStore::shared().clearAllForCacheReset();
+    VPNLocationService::shared().forgetList();
+    AppLogger::app.error("ConfigsFallback: wiped VPN caches, auth preserved");
+}
+
+void AuthAdapter::compareAccounts()
+{
+    if (!isUnderWay(comparing_))
+        comparing_ = tasks_.start(reconcileIdentity());
+}
+
+Task<> AuthAdapter::reconcileIdentity()
+{
+    auto &keychain = KeychainHelper::shared();
+    const auto token = keychain.getToken();
+    const auto known = SharedAuthKeychain::bestUserId();
+    const AccountEpoch asked;
+    std::optional<APIUserProfile> profile;
+    try {
+        if (token)
+            profile = co_await api::fetchProfile();
+    } catch (const APIError &) {
+        AppLogger::auth.error("Token replaced, but profile fetch failed — identity not reconciled this time");
+    }
+    comparedToken_ = keychain.getToken();
+    owesComparison_ = token && asked.isCurrent() && (!profile || comparedToken_ != token);
+    if (!profile || !asked.isCurrent() || known == profile->id)
+        co_return;
+
+    AppLogger::auth.info("Token replaced and identity changed %s → %ld — running account-switch cleanup",
+                         known ? QString::number(*known) : "nil", profile->id);
+    runAccountSwitchCleanup();
+    AuthIdentityCache::update(*profile);
+    owesComparison_ |= !storeSignedInUser(*profile);
+    CurrentAccount::shared().publish();
+}
+
+Task<> AuthAdapter::renewPartnerSession()
+{
+    const AccountEpoch asked;
+    try {
+        const auto token = co_await PartnerSession::shared().renewLoginToken();
+        if (asked.isCurrent())
+            co_await doors::withPartnerLoginToken(token);
+    } catch (const std::exception &) {
+        if (isPassing(std::current_exception())) {
+            AppLogger::auth.error("Partner renewal: partner server unreachable — session kept");
+        } else if (asked.isCurrent()) {
+            AppLogger::auth.error("Partner renewal failed: %@", std::current_exception());
+            post(AuthTokenExpired{});
+        }
+    }
+}

@@ -1,0 +1,127 @@
+#include "TAVIONE/signin/MacRootModel.h"
+
+#include "Platform/defaults/Defaults.h"
+#include "TAVICore/account/CurrentAccount.h"
+#include "TAVICore/account/IdentityProviders.h"
+#include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVICore/events/ClientEventQueue.h"
+#include "TAVICore/events/Telemetry.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVIONE/restricted/ServiceChannelGate.h"
+#include "TAVIONE/shell/AppMessages.h"
+#include "TAVIONE/signin/AuthAdapter.h"
+#include "TAVIONE/signin/DeviceSignIn.h"
+#include "TAVIONE/signin/SignOut.h"
+
+static constexpr auto waitEscapeAfter = 12s, attemptLimit = 90s;
+
+static void trackEscape(const char *result)
+{
+    ClientEventQueue::shared().track({.event = "auth_wait_escape", .result = result});
+}
+
+static void passGate()
+{
+    Defaults::standard().set("hasShownAppleSignInGate", true);
+}
+
+MacRootModel::MacRootModel()
+{
+    AuthAdapter::shared();
+    doorsWanted_ = observe<ShowSignInDoors>([this] { show(Doors); });
+}
+
+bool MacRootModel::showSkip() const
+{
+    return !isDeviceSignedOutOfAccount();
+}
+
+/// Only a session that ended by itself leaves its user behind.
+bool MacRootModel::returningSignIn() const
+{
+    auto &keychain = KeychainHelper::shared();
+    return DeviceSignIn::hasPassedSignInScreen() && !keychain.getToken() && keychain.getUserInfo();
+}
+
+void MacRootModel::open(bool atSignIn)
+{
+    prefersDoors_ = atSignIn;
+    startAuthFlow();
+}
+
+void MacRootModel::startAuthFlow()
+{
+    auto &keychain = KeychainHelper::shared();
+    if (ServiceChannelGate::signedOutDeliberately()) {
+        AppLogger::app.info("macOS: launch found a deliberate sign-out — presenting the sign-in doors, touching nothing");
+        show(Doors);
+    } else if (keychain.getToken()) {
+        show(Idle);
+        CurrentAccount::shared().publish();
+    } else if (DeviceSignIn::knownUserNeedsDoors()) {
+        AppLogger::app.info("macOS: known linked user without token — sign-in doors, not marked authenticated");
+        show(Doors);
+    } else if (!keychain.getUserInfo() && !DeviceSignIn::hasPassedSignInScreen()) {
+        show(IdentityProviders::shared().apple ? Gate : Doors);
+    } else {
+        beginAttempt();
+    }
+}
+
+/// An attempt that is left behind goes on, and may still sign in; but it has no more say here.
+void MacRootModel::beginAttempt()
+{
+    show(Connecting);
+    escape_ = Clock::shared().after(waitEscapeAfter, [this] {
+        isEscapeVisible_ = true;
+        trackEscape("offered");
+        Q_EMIT changed();
+    });
+    limit_ = Clock::shared().after(attemptLimit, [this] {
+        trackEscape("timeout");
+        show(Doors);
+    });
+    attempt_ = tasks_.start([this, attempt = DeviceSignIn::shared().performDeviceAuth()]() -> Task<> {
+        using Outcome = DeviceSignIn::LaunchOutcome;
+        const auto outcome = co_await attempt;
+        if (co_await isCancelled())
+            co_return;
+        if (outcome != Outcome::decideAgain)
+            show(outcome == Outcome::needsDoors || prefersDoors_ ? Doors : Problem);
+        else if (CurrentAccount::shared().isSignedIn())
+            show(Idle);
+        else
+            startAuthFlow();
+    });
+}
+
+void MacRootModel::signInManually()
+{
+    if (face_ == Connecting)
+        trackEscape("cancel");
+    show(Doors);
+}
+
+void MacRootModel::skipGate()
+{
+    passGate();
+    startAuthFlow();
+}
+
+void MacRootModel::chooseOtherOptions()
+{
+    passGate();
+    show(Doors);
+}
+
+void MacRootModel::show(Face face)
+{
+    static const QMap<Face, QString> screens{{Gate, "auth_gate"}, {Connecting, "auth_wait"}, {Doors, "auth_doors"}};
+    attempt_.cancel();
+    escape_.stop();
+    limit_.stop();
+    isEscapeVisible_ = false;
+    if (std::exchange(face_, face) != face && screens.contains(face))
+        Telemetry::screen(screens[face]);
+    Q_EMIT changed();
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "Platform/tasks/TaskOwner.h"
+#include "Platform/time/Clock.h"
+#include "Platform/values/Observation.h"
+
+#include <QtQml/qqmlregistration.h>
+
+/// The sign-in window: signs the device in unasked where that is due, and otherwise shows the doors.
+class MacRootModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(Face face READ face NOTIFY changed)
+    /// The wait has grown long, and the person is offered ways out.
+    Q_PROPERTY(bool waitEscapeVisible MEMBER isEscapeVisible_ NOTIFY changed)
+    /// For the doors.
+    Q_PROPERTY(bool showSkip READ showSkip NOTIFY changed)
+    Q_PROPERTY(bool returningSignIn READ returningSignIn NOTIFY changed)
+
+public:
+    /// `Idle` is for the moments before the decision, and before the window closes.
+    enum Face { Idle, Gate, Connecting, Doors, Problem };
+    Q_ENUM(Face)
+
+    MacRootModel();
+
+    Face face() const { return face_; }
+    bool showSkip() const;
+    bool returningSignIn() const;
+
+    /// With `atSignIn`, a failed attempt ends at the doors.
+    Q_INVOKABLE void open(bool atSignIn);
+    Q_INVOKABLE void startAuthFlow();
+    Q_INVOKABLE void signInManually();
+    /// The gate's choices.
+    Q_INVOKABLE void skipGate();
+    Q_INVOKABLE void chooseOtherOptions();
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    void beginAttempt();
+    void show(Face face);
+
+    Face face_ = Idle;
+    bool prefersDoors_ = false;
+    bool isEscapeVisible_ = false;
+    Timer escape_, limit_;
+    Task<> attempt_;
+    Observation doorsWanted_;
+    TaskOwner tasks_;
+};
