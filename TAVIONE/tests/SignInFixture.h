@@ -1,0 +1,49 @@
+#pragma once
+
+#include "Platform/defaults/Defaults.h"
+#include "Platform/process/Program.h"
+#include "TAVICore/account/CurrentAccount.h"
+#include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVIONE/signin/AuthAdapter.h"
+#include "TAVIONE/tests/ConnectionTest.h"
+
+/// The connection's ground with a service channel, and with nobody signed in.
+class SignInFixture : public ConnectionTest {
+protected:
+    SignInFixture()
+    {
+        auto &settings = Program::shared().settings;
+        settings["ServiceAccount"] = "channel-user:secret";
+        settings["ServiceAccountMarkers"] = QJsonArray{"channel-user"};
+        settings["ServiceEndpoints"] =
+            QJsonArray{QJsonObject{{"domain", "nl-ams.localhost"}, {"port", service.catalogue.server.port()}}};
+        KeychainHelper::shared().deleteToken();
+        AuthAdapter::shared();
+        vpn();
+    }
+
+    static bool isSignedIn() { return CurrentAccount::shared().isSignedIn(); }
+    static UserInfo user() { return CurrentAccount::shared().state->user.value_or(UserInfo()); }
+    static void passSignInScreen() { Defaults::standard().set("hasShownAppleSignInGate", true); }
+
+    /// An account that was opened elsewhere.
+    qint64 makeAccount(const QString &email, const QString &password = {})
+    {
+        auto &account = service.accounts.ofIdentity(Accounts::email, email, {});
+        account.password = password;
+        account.isKnown = true;
+        return account.profile.id;
+    }
+
+    /// From now on the service is silent, unless a tunnel is up.
+    void blockDirectWay()
+    {
+        blocking_ = vpn().status.observe([this](const VPNStatus &status) {
+            service.troubles = status == VPNStatus::connected ? QList<Trouble>() : QList<Trouble>{{.silent = true}};
+        });
+        settle();
+    }
+
+private:
+    Observation blocking_;
+};

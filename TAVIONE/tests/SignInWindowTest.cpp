@@ -1,0 +1,317 @@
+#include "Platform/files/Files.h"
+#include "Platform/http/Session.h"
+#include "Platform/testing/TestVPN.h"
+#include "Platform/texts/Texts.h"
+#include "TAVICore/account/AccountAPI.h"
+#include "TAVICore/account/IdentityProviders.h"
+#include "TAVICore/account/SignInAPI.h"
+#include "TAVICore/api/APIError.h"
+#include "TAVICore/brand/AppGroup.h"
+#include "TAVICore/configurations/SubscriptionStore.h"
+#include "TAVICore/events/AuthTelemetry.h"
+#include "TAVICore/tunnel/ServiceChannel.h"
+#include "TAVIONE/connection/StoredConfig.h"
+#include "TAVIONE/locations/VPNLocationService.h"
+#include "TAVIONE/restricted/RestrictedAreaInitController.h"
+#include "TAVIONE/shell/MacWindowManager.h"
+#include "TAVIONE/signin/SignOut.h"
+#include "TAVIONE/tests/SignInFixture.h"
+#include "TAVIUIKit/signin/Doors.h"
+#include "TAVIUIKit/testing/Hands.h"
+
+namespace {
+
+const QString ann = "ann@example.org", bob = "bob@example.org";
+
+class SignInWindow : public SignInFixture {
+protected:
+    ~SignInWindow() override { close(); }
+
+    void open()
+    {
+        close();
+        hands.emplace(MacWindowManager::shared().show(MacWindowManager::Auth));
+    }
+    static void close()
+    {
+        MacWindowManager::shared().close(MacWindowManager::Auth);
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+    void click(const char *key) { hands->click(localized(key)); }
+    [[nodiscard]] bool comesToShow(const QString &text)
+    {
+        return passUntil([&] { return hands->sees(text); }, 200s);
+    }
+    [[nodiscard]] bool comesIn() { return passUntil(isSignedIn, 200s); }
+
+    void askForCode(const QString &email)
+    {
+        hands->type("email", email);
+        hands->press(Qt::Key_Return);
+        ASSERT_TRUE(comesToShow(localized("auth_code_sent_to", email)));
+    }
+    void typeCode(const QString &email) { hands->type(service.emailCodes[email].digits); }
+    void signInByCode(const QString &email)
+    {
+        open();
+        askForCode(email);
+        typeCode(email);
+        ASSERT_TRUE(comesIn());
+    }
+    void expectNoWaitLeft()
+    {
+        pass(1s);
+        EXPECT_TRUE(waitUntil([&] { return !hands->sees(localized("auth_wait_title")); }));
+        EXPECT_NE(RestrictedAreaInitController::shared().phase(), RestrictedAreaInitController::Phase::connecting);
+    }
+
+    /// The files and the defaults in which the text stands.
+    static QStringList tracesOf(const QString &text)
+    {
+        QStringList places;
+        for (const auto &folder : {Files::shared().library(), Files::shared().cache(), *AppGroup::file(".")}) {
+            for (QDirIterator files(folder, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories); files.hasNext();) {
+                if (const auto path = files.next(); Files::read(path)->contains(text.toUtf8()))
+                    places << path;
+            }
+        }
+        for (const auto *defaults : {&Defaults::standard(), &AppGroup::defaults()}) {
+            for (const auto &key : defaults->keys()) {
+                QByteArray bytes;
+                QDataStream(&bytes, QIODevice::WriteOnly) << defaults->value(key);
+                if (bytes.replace('\0', "").contains(text.toUtf8()))
+                    places << key;
+            }
+        }
+        return places;
+    }
+
+    std::optional<Hands> hands;
+};
+
+} // namespace
+
+TEST_F(SignInWindow, AGuestGetsInAndLaterAnAddressWithoutLosingAnything)
+{
+    open();
+    EXPECT_TRUE(hands->waitFor(localized("auth_signin_title")));
+    EXPECT_FALSE(hands->sees(localized("auth_apple_title")));
+    click("auth_guest_title");
+    ASSERT_TRUE(comesIn());
+    const auto guest = user().id;
+    ASSERT_TRUE(connect());
+    Defaults::standard().set("speedTestHistory", "the guest's");
+
+    outcome(doors::requestCode(ann));
+    outcome(doors::withCode(ann, service.emailCodes[ann].digits, EmailCodeIntent::create));
+    pass(1s);
+    EXPECT_EQ(user(), (UserInfo{guest, ann}));
+    EXPECT_TRUE(Defaults::standard().has("speedTestHistory"));
+    EXPECT_EQ(status(), VPNStatus::connected);
+}
+
+TEST_F(SignInWindow, AWrongAUsedAndAnExpiredCodeEachSayWhy)
+{
+    open();
+    askForCode(ann);
+    const auto expectRefusal = [&](const QString &digits, APIError error) {
+        hands->type(digits);
+        EXPECT_TRUE(comesToShow(error.errorDescription())) << qPrintable(hands->texts().join('|'));
+        EXPECT_EQ(hands->item("code")->property("text"), "");
+    };
+    APIError wrong(APIError::EmailCodeInvalid);
+    wrong.attemptsLeft = 4;
+    const auto code = service.emailCodes[ann];
+    expectRefusal(code.digits == "000000" ? "111111" : "000000", wrong);
+
+    service.emailCodes.remove(ann);
+    expectRefusal(code.digits, APIError(APIError::EmailCodeNotRequested));
+
+    service.emailCodes[ann] = code;
+    world.clock.jump(601s);
+    expectRefusal(code.digits, APIError(APIError::EmailCodeExpired));
+    EXPECT_FALSE(isSignedIn());
+
+    ASSERT_TRUE(comesToShow(localized("auth_code_resend")));
+    click("auth_code_resend");
+    ASSERT_TRUE(comesToShow(localized("auth_code_resend_in", 29)));
+    typeCode(ann);
+    ASSERT_TRUE(comesIn());
+    EXPECT_EQ(user().email, ann);
+}
+
+TEST_F(SignInWindow, APasswordIsTakenAsTypedAndStaysWhenRefused)
+{
+    makeAccount(ann, "open sesame ");
+    open();
+    askForCode(ann);
+    click("auth_use_password");
+    hands->type("open sesame");
+    hands->press(Qt::Key_Return);
+    ASSERT_TRUE(comesToShow(localized("auth_error_wrong_credentials")));
+    hands->type(" ");
+    click("auth_sign_in");
+    ASSERT_TRUE(comesIn());
+    EXPECT_FALSE(logged("sesame"));
+}
+
+TEST_F(SignInWindow, TwoAccountsBecomeOneOnlyWhenThePersonAgrees)
+{
+    makeAccount(ann, "secret");
+    const auto bobsId = makeAccount(bob);
+    open();
+    askForCode(bob);
+    // As when another program of the brand has signed in meanwhile.
+    KeychainHelper::shared().saveToken(outcome(api::login(ann, "secret")).token);
+    typeCode(bob);
+    ASSERT_TRUE(comesToShow(localized("merge_confirm_title")));
+    EXPECT_FALSE(isSignedIn());
+    click("merge_confirm_action");
+    ASSERT_TRUE(comesIn());
+    EXPECT_EQ(user().id, bobsId);
+    EXPECT_EQ(events("account_switched").size(), 1);
+}
+
+TEST_F(SignInWindow, GoogleGoesThroughOnePageOfTheBrowser)
+{
+    open();
+    click("auth_google_title");
+    ASSERT_TRUE(comesToShow(localized("auth_continue_in_browser")));
+    click("auth_google_title");
+    pass(30s);
+    EXPECT_EQ(world.desktop.opened.size(), 1);
+    click("cancel");
+    ASSERT_TRUE(comesToShow(localized("auth_google_subtitle")));
+
+    click("auth_google_title");
+    ASSERT_TRUE(comesToShow(localized("auth_continue_in_browser")));
+    Session browser;
+    const auto back = await(browser.send({.url = world.desktop.opened.last()}));
+    EXPECT_TRUE(back.body.contains(localized("auth_browser_farewell").toUtf8()));
+    ASSERT_TRUE(comesIn());
+    EXPECT_EQ(outcome(api::fetchProfile()).googleEmail, "robin@google.example");
+
+    passSignInScreen();
+    CurrentAccount::shared().expire();
+    open();
+    EXPECT_TRUE(hands->waitFor(localized("auth_reauth_hint", "Google")));
+}
+
+TEST_F(SignInWindow, AppleSaysNothingWhenItsWindowIsClosed)
+{
+    QList<std::optional<QString>> tokens{std::nullopt, "", "robin@apple.example"};
+    IdentityProviders::shared().apple = [&]() -> Task<AppleCredential> {
+        const auto token = tokens.takeFirst();
+        if (!token)
+            throw AppleSignInError(AppleSignInError::Cancelled);
+        co_return {*token};
+    };
+    signOut();
+    open();
+    const auto before = hands->texts();
+    click("auth_apple_title");
+    pass(1s);
+    EXPECT_EQ(tokens.size(), 2);
+    EXPECT_EQ(hands->texts(), before);
+    click("auth_apple_title");
+    ASSERT_TRUE(comesToShow(localized("auth_error_invalid_apple_credential")));
+    click("auth_apple_title");
+    EXPECT_TRUE(comesIn());
+}
+
+TEST_F(SignInWindow, ALockedKeychainIsAskedToOpen)
+{
+    open();
+    world.keychain.locked = world.keychain.refuses = true;
+    click("auth_guest_title");
+    ASSERT_TRUE(comesToShow(localized("auth_error_keychain")));
+    expectNoWaitLeft();
+    world.keychain.refuses = false;
+    click("auth_guest_title");
+    EXPECT_TRUE(comesIn());
+}
+
+TEST_F(SignInWindow, ASilentServiceEndsInALineAndCanBeLeftEarlier)
+{
+    service.troubles = {{.silent = true}};
+    world.vpn.holdsStarts = true;
+    open();
+    click("auth_guest_title");
+    ASSERT_TRUE(comesToShow(localized("cancel")));
+    EXPECT_TRUE(comesToShow(localized("auth_wait_step_bypass")));
+    click("cancel");
+    expectNoWaitLeft();
+    EXPECT_TRUE(passUntilShown(VPNStatus::disconnected));
+    EXPECT_FALSE(hands->sees(localized("auth_error_network")));
+
+    click("auth_guest_title");
+    EXPECT_TRUE(comesToShow(localized("auth_error_network")));
+    expectNoWaitLeft();
+    EXPECT_FALSE(isSignedIn());
+}
+
+TEST_F(SignInWindow, TheDoorsReachABlockedServiceThroughTheChannel)
+{
+    blockDirectWay();
+    open();
+    askForCode(ann);
+    EXPECT_TRUE(vpn().isOnServiceChannel());
+    pass(60s);
+    EXPECT_FALSE(KeychainHelper::shared().getToken()) << "signed in behind the person's back";
+    typeCode(ann);
+    ASSERT_TRUE(comesIn());
+    EXPECT_EQ(user().email, ann);
+    EXPECT_TRUE(passUntil([&] { return shown() == VPNStatus::connected && !vpn().isOnServiceChannel(); }));
+}
+
+TEST_F(SignInWindow, ADeviceAccountComesBackByItselfThroughTheChannel)
+{
+    outcome(doors::asGuest());
+    const auto guest = user().id;
+    passSignInScreen();
+    CurrentAccount::shared().expire();
+    blockDirectWay();
+    world.vpn.holdsStarts = true;
+    open();
+    EXPECT_TRUE(hands->waitFor(localized("connection_connecting")));
+    EXPECT_TRUE(comesToShow(localized("wait_taking_long")));
+    ASSERT_TRUE(comesToShow(localized("problem_connection_title"))) << qPrintable(hands->texts().join('|'));
+
+    world.vpn.holdsStarts = false;
+    click("retry");
+    ASSERT_TRUE(comesIn());
+    EXPECT_EQ(user().id, guest);
+}
+
+TEST_F(SignInWindow, NothingOfOnePersonIsLeftForTheNext)
+{
+    signInByCode(ann);
+    ASSERT_TRUE(connect());
+    outcome(api::fetchProfile());
+    outcome(SubscriptionStore::shared().refreshSubscriptionFromServer());
+    auto &locations = VPNLocationService::shared();
+    outcome(locations.loadLocations());
+    locations.recordSelection("fi-hel");
+    pass(10s);
+    const QStringList secrets{ann, *KeychainHelper::shared().getToken(), *storedPersonalConfig(),
+                              service.accounts.find(Accounts::email, ann)->configToken};
+    ASSERT_FALSE(tracesOf(ann).isEmpty());
+
+    signOut();
+    EXPECT_TRUE(passUntilShown(VPNStatus::disconnected));
+    pass(10s);
+    for (const auto &secret : secrets)
+        EXPECT_EQ(tracesOf(secret), QStringList()) << qPrintable(secret);
+    EXPECT_FALSE(KeychainHelper::shared().getToken() || KeychainHelper::shared().getUserInfo() || cachedPersonalConfig());
+    EXPECT_FALSE(storedPersonalConfig() || locations.selectedGroup().get());
+
+    open();
+    EXPECT_TRUE(hands->waitFor(localized("auth_signin_title")));
+    EXPECT_FALSE(hands->sees(localized("auth_guest_title")));
+    EXPECT_EQ(hands->texts().filter(ann), QStringList());
+    signInByCode(bob);
+    ASSERT_TRUE(connect());
+    EXPECT_EQ(user().email, bob);
+    for (const auto &secret : secrets)
+        EXPECT_EQ(tracesOf(secret), QStringList()) << qPrintable(secret);
+}
