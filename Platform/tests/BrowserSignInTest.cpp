@@ -2,6 +2,7 @@
 #include "Platform/http/Session.h"
 #include "Platform/testing/TestServer.h"
 #include "Platform/testing/TestWorld.h"
+#include "Platform/trust/TrustRoots.h"
 
 #include <gtest/gtest.h>
 
@@ -13,6 +14,7 @@ class BrowserSignInTest : public testing::Test {
 protected:
     BrowserSignInTest()
     {
+        TrustRoots::shared().add(authority.certificate());
         provider.answer = [this](const Request &) {
             const auto claims = QJsonDocument(QJsonObject{{"aud", audience}, {"nonce", nonce}}).toJson();
             return TestAnswer{.body = R"({"id_token":"e30.)" + claims.toBase64(QByteArray::Base64UrlEncoding) + ".x\"}"};
@@ -33,7 +35,8 @@ protected:
     int knock(const QString &query) { return await(browser.send({.url = asked("redirect_uri") + '?' + query})).status; }
 
     TestWorld world;
-    TestServer provider;
+    const TestAuthority authority{"Provider"};
+    TestServer provider{authority.issue({"localhost"})};
     Session browser;
     QString audience = "us", nonce;
 };

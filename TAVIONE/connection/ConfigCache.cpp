@@ -2,13 +2,11 @@
 
 #include "Platform/files/Files.h"
 #include "TAVICore/account/AccountEpoch.h"
-#include "TAVICore/account/SignInAPI.h"
+#include "TAVICore/account/SilentSignIn.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/connection/VPNConfigAPI.h"
-#include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVICore/credentials/KeychainHelper.h"
-#include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVICore/events/AnomalyReporter.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/tunnel/ConfigLink.h"
@@ -16,6 +14,7 @@
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/locations/VPNLocationService.h"
 #include "TAVIONE/restricted/ServiceChannelGate.h"
+#include "TAVIONE/signin/DeviceSignIn.h"
 
 namespace {
 
@@ -39,28 +38,20 @@ void write(const QString &config)
 
 Task<> registerDevice()
 {
-    auto &keychain = KeychainHelper::shared();
-    if (const auto user = keychain.getUserInfo()) {
+    // The channel is up for a door then, and a guest account would overtake the person's own choice.
+    if (!DeviceSignIn::hasPassedSignInScreen())
+        co_return;
+    if (const auto user = KeychainHelper::shared().getUserInfo()) {
         AppLogger::vpn.error("[BG-Refresh] No auth token but userId %ld is known — skipping device auth to avoid "
                              "duplicate user. User should re-login.",
                              user->id);
         co_return;
     }
     AppLogger::vpn.info("[BG-Refresh] No auth token, no userId — registering device via VPN tunnel...");
-    const AccountEpoch asked;
     try {
-        const auto reply = co_await api::authWithDevice(SharedAuthKeychain::getOrCreateDeviceId(),
-                                                        QSysInfo::machineHostName(), "macos");
-        if (!asked.isCurrent())
-            co_return;
-        keychain.saveToken(reply.token);
-        AuthIdentityCache::record(reply);
-        if (reply.user)
-            keychain.saveUserInfo(reply.user->id, reply.user->email, reply.user->name);
-        else
-            keychain.deleteUserInfo();
+        co_await signInSilently();
         AppLogger::vpn.info("[BG-Refresh] Device auth successful via VPN tunnel");
-    } catch (const APIError &error) {
+    } catch (const std::exception &error) {
         AppLogger::vpn.info("[BG-Refresh] Device auth failed: %s", error.what());
     }
 }

@@ -6,6 +6,7 @@
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/restricted/RestrictedAreaInitController.h"
 #include "TAVIONE/restricted/ServiceChannelGate.h"
+#include "TAVIONE/telemetry/StageReporter.h"
 #include "TAVIUIKit/signin/AuthWaitProgress.h"
 
 const QStringList &textsOf(AuthPreflight::Verdict)
@@ -32,6 +33,7 @@ static Task<bool> raiseChannel()
 
 Task<AuthPreflight::Verdict> AuthPreflight::prepare()
 {
+    StageReporter::shared().report("start");
     auto &manager = VPNManager::shared();
     if (!co_await manager.profile().explainer.awaitExplainer())
         throw TaskCancelled();

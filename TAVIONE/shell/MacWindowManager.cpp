@@ -37,7 +37,7 @@ Entry entryFor(MacWindowManager::Kind kind)
                 {"notices", "feedback", "version"}};
     case MacWindowManager::Auth:
         return {
-            "EmptyPage",
+            "MacRootView",
             {.title = "TAVIONE", .size = {460, 640}, .minimumSize = {420, 560}, .minimizable = true, .resizable = true},
             {"notices", "feedback", "version"}};
     case MacWindowManager::Gate:
@@ -76,13 +76,13 @@ MacWindowManager::MacWindowManager()
     });
 }
 
-DesktopWindow &MacWindowManager::show(Kind kind)
+DesktopWindow &MacWindowManager::show(Kind kind, const QVariantMap &properties)
 {
     auto &window = windows_[kind];
     if (!window) {
         const auto entry = entryFor(kind);
         window = std::make_unique<DesktopWindow>(Interface::shared(), entry.form);
-        showPage(*window, entry.page, entry.layers);
+        showPage(*window, entry.page, entry.layers, properties);
         connect(window.get(), &DesktopWindow::closed, this, [this, kind] { close(kind); });
         if (kind == Main)
             Telemetry::screen("vpn");
@@ -115,7 +115,7 @@ void MacWindowManager::showAuthWindow(bool startAtSignIn)
 {
     if (window(Auth) && startAtSignIn)
         post(ShowSignInDoors{});
-    show(Auth);
+    show(Auth, {{"startAtSignIn", startAtSignIn}});
 }
 
 PanelWindow &MacWindowManager::panel()

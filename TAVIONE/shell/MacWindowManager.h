@@ -25,8 +25,8 @@ public:
     void showGuestLinkPromptWindow() { show(GuestLinkPrompt); }
     void showSettingsWindow() { show(Settings); }
 
-    /// Brings the window of this kind to the front, and makes it first if there is none.
-    DesktopWindow &show(Kind kind);
+    /// Brings the window of this kind to the front, and makes it first if there is none, with these for its page.
+    DesktopWindow &show(Kind kind, const QVariantMap &properties = {});
     void close(Kind kind);
     DesktopWindow *window(Kind kind) const;
     /// Beside the panel.

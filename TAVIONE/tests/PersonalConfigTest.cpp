@@ -156,6 +156,7 @@ TEST_F(PersonalConfigTest, ARefreshFromBeforeAPickStoresNothing)
 
 TEST_F(PersonalConfigTest, ATunnelRegistersADeviceWithoutAnAccountButNeverAfterASignOut)
 {
+    Defaults::standard().set("hasShownAppleSignInGate", true);
     APIClient::shared().clearAuthToken();
     for (const bool signedOut : {true, false}) {
         ServiceChannelGate::markSignedOutDeliberately(signedOut);

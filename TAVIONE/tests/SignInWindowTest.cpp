@@ -19,9 +19,21 @@
 #include "TAVIUIKit/signin/Doors.h"
 #include "TAVIUIKit/testing/Hands.h"
 
+#include <sqlite3.h>
+
 namespace {
 
 const QString ann = "ann@example.org", bob = "bob@example.org";
+
+QStringList filesIn(const QStringList &folders)
+{
+    QStringList paths;
+    for (const auto &folder : folders) {
+        for (QDirIterator files(folder, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories); files.hasNext();)
+            paths << files.next();
+    }
+    return paths;
+}
 
 class SignInWindow : public SignInFixture {
 protected:
@@ -65,28 +77,33 @@ protected:
         EXPECT_NE(RestrictedAreaInitController::shared().phase(), RestrictedAreaInitController::Phase::connecting);
     }
 
-    /// The files and the defaults in which the text stands.
-    static QStringList tracesOf(const QString &text)
+    void keepDefaultsOnDisk()
+    {
+        qputenv("XDG_CONFIG_HOME", config_.path().toUtf8());
+        world.provide<DefaultsSuites>(std::make_shared<DefaultsSuites>());
+    }
+    /// The files in which the text stands, in UTF-8 or UTF-16.
+    QStringList tracesOf(const QString &text) const
     {
         QStringList places;
-        for (const auto &folder : {Files::shared().library(), Files::shared().cache(), *AppGroup::file(".")}) {
-            for (QDirIterator files(folder, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories); files.hasNext();) {
-                if (const auto path = files.next(); Files::read(path)->contains(text.toUtf8()))
-                    places << path;
-            }
+        for (const auto &path : filesIn({config_.path()}).filter(QRegularExpression("sqlite$"))) {
+            // As the last program to end does.
+            sqlite3 *database = nullptr;
+            sqlite3_open(qPrintable(path), &database);
+            sqlite3_exec(database, "SELECT 1 FROM defaults; PRAGMA wal_checkpoint(TRUNCATE)", nullptr, nullptr, nullptr);
+            sqlite3_close(database);
         }
-        for (const auto *defaults : {&Defaults::standard(), &AppGroup::defaults()}) {
-            for (const auto &key : defaults->keys()) {
-                QByteArray bytes;
-                QDataStream(&bytes, QIODevice::WriteOnly) << defaults->value(key);
-                if (bytes.replace('\0', "").contains(text.toUtf8()))
-                    places << key;
-            }
+        for (const auto &path : filesIn({config_.path(), Files::shared().library(), Files::shared().cache(), *AppGroup::file(".")})) {
+            if (Files::read(path)->replace('\0', "").contains(text.toUtf8()))
+                places << path;
         }
         return places;
     }
 
     std::optional<Hands> hands;
+
+private:
+    const QTemporaryDir config_;
 };
 
 } // namespace
@@ -285,6 +302,7 @@ TEST_F(SignInWindow, ADeviceAccountComesBackByItselfThroughTheChannel)
 
 TEST_F(SignInWindow, NothingOfOnePersonIsLeftForTheNext)
 {
+    keepDefaultsOnDisk();
     signInByCode(ann);
     ASSERT_TRUE(connect());
     outcome(api::fetchProfile());
