@@ -4,6 +4,7 @@
 #include "Platform/process/Program.h"
 #include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVIONE/signin/AuthAdapter.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 
@@ -18,6 +19,8 @@ protected:
         settings["ServiceEndpoints"] =
             QJsonArray{QJsonObject{{"domain", "nl-ams.localhost"}, {"port", service.catalogue.server.port()}}};
         KeychainHelper::shared().deleteToken();
+        SharedAuthKeychain::setAppPrefix("com.tavione.vpn");
+        CurrentAccount::shared().publish();
         AuthAdapter::shared();
         vpn();
     }

@@ -203,7 +203,7 @@ TEST_F(SignInWindow, GoogleGoesThroughOnePageOfTheBrowser)
     click("auth_google_title");
     ASSERT_TRUE(comesToShow(localized("auth_continue_in_browser")));
     Session browser;
-    const auto back = await(browser.send({.url = world.desktop.opened.last()}));
+    const auto back = await(browser.send({.url = QUrl(world.desktop.opened.last()).toEncoded()}));
     EXPECT_TRUE(back.body.contains(localized("auth_browser_farewell").toUtf8()));
     ASSERT_TRUE(comesIn());
     EXPECT_EQ(outcome(api::fetchProfile()).googleEmail, "robin@google.example");

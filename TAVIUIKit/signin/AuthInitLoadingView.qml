@@ -41,6 +41,7 @@ Item {
             NumberAnimation on value { from: 0; to: 0.95; duration: Math.max(0, view.progressDuration) * 1000 }
         }
         ActionButton {
+            id: retry
             Layout.alignment: Qt.AlignHCenter
             visible: opacity > 0
             opacity: 0
@@ -48,10 +49,10 @@ Item {
             text: localized("retry")
             size: 40
             onClicked: view.retried()
-            SequentialAnimation on opacity {
+            SequentialAnimation {
                 running: view.retryDelay >= 0
                 PauseAnimation { duration: Math.max(0, view.retryDelay) * 1000 }
-                NumberAnimation { to: 1; duration: 400; easing.type: Easing.InOutQuad }
+                NumberAnimation { target: retry; property: "opacity"; to: 1; duration: 400; easing.type: Easing.InOutQuad }
             }
         }
     }

@@ -95,7 +95,7 @@ void AuthViewModel::startAppleFlow()
 {
     if (isAtApple() || !offersApple() || !(linksApple_ ? doors::hasConsent : doors::knock)(SignInWay::apple))
         return;
-    const auto userId = currentUserId_ ? std::optional(currentUserId_) : std::nullopt;
+    const auto userId = currentUserId_ > 0 ? std::optional(qint64(currentUserId_)) : std::nullopt;
     enter(SignInWay::apple, linksApple_ ? doors::linkApple(userId) : doors::withApple(), &AuthViewModel::startAppleFlow);
 }
 

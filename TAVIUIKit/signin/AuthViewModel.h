@@ -14,7 +14,7 @@ class AuthViewModel : public QObject {
     /// The account has another door already, and is offered Apple's in addition.
     Q_PROPERTY(bool linksApple MEMBER linksApple_ NOTIFY changed)
     /// The account to link to; 0 where that isn't known.
-    Q_PROPERTY(qint64 currentUserId MEMBER currentUserId_)
+    Q_PROPERTY(double currentUserId MEMBER currentUserId_)
     /// The person's session has lapsed.
     Q_PROPERTY(bool returningSignIn MEMBER isReturning_ NOTIFY changed)
 
@@ -61,7 +61,7 @@ private:
     /// At the end of the program it may go first.
     const QPointer<AuthWaitProgress> wait_;
     bool linksApple_ = false;
-    qint64 currentUserId_ = 0;
+    double currentUserId_ = 0;
     bool isReturning_ = false;
     std::optional<SignInWay> door_;
     bool isInBrowser_ = false;

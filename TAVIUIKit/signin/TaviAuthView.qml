@@ -15,7 +15,7 @@ FocusScope {
     property bool closable: false
     property alias returningSignIn: viewModel.returningSignIn
     property alias linksApple: viewModel.linksApple
-    property alias currentUserId: viewModel.currentUserId
+    property real currentUserId: 0
     default property alias extras: extras.data
 
     signal succeeded()
@@ -30,7 +30,7 @@ FocusScope {
     Theme.dark: true
     Keys.onEscapePressed: viewModel.isInBrowser ? viewModel.cancelWait() : dismissed()
 
-    AuthViewModel { id: viewModel; onSucceeded: view.succeeded() }
+    AuthViewModel { id: viewModel; currentUserId: view.currentUserId; onSucceeded: view.succeeded() }
 
     GlowBackground { anchors.fill: parent }
     ScrollArea {
@@ -57,7 +57,7 @@ FocusScope {
                 Layout.alignment: Qt.AlignHCenter
                 visible: status === Image.Ready
                 source: view.logoImage
-                sourceSize: Qt.size(72, 72)
+                sourceSize.height: 72
             }
             Line { text: view.appName; style: Label.Title; font.weight: Font.Bold }
             Line { Layout.topMargin: -6; text: viewModel.subtitle; opacity: 0.82 }

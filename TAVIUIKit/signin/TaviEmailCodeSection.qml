@@ -77,7 +77,15 @@ ColumnLayout {
     }
     RowLayout {
         visible: code.visible
-        Link { text: emailModel.resendText; tint: section.tint; enabled: emailModel.canResend; onClicked: emailModel.requestCode() }
+        Link {
+            text: emailModel.resendText
+            tint: section.tint
+            enabled: emailModel.canResend
+            onClicked: {
+                code.forceActiveFocus()
+                emailModel.requestCode()
+            }
+        }
         Item { Layout.fillWidth: true }
         Link {
             visible: emailModel.hasPassword
