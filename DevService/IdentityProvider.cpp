@@ -1,4 +1,4 @@
-// The pages behind the Google door. Whoever comes is signed in at once, as `login_hint` or else as Robin.
+// The pages behind the Google door. Whoever comes may go on as `login_hint`, or else as Robin.
 
 #include "DevService/DevService.h"
 
@@ -17,8 +17,9 @@ void DevService::addIdentityProvider()
         granted->insert(code, call);
         QUrl back(call.query("redirect_uri"));
         back.setQuery(QUrlQuery{{"state", call.query("state")}, {"code", code}});
-        TestAnswer answer{.status = 302};
-        answer.headers.set("Location", back.toString(QUrl::FullyEncoded));
+        const QString link = back.toString(QUrl::FullyEncoded).toHtmlEscaped();
+        TestAnswer answer{.body = "<!doctype html><a href=\"" + link.toUtf8() + "\">Continue</a>"};
+        answer.headers.set("Content-Type", "text/html");
         return answer;
     });
     operations_.on("POST /dev/google/token", [=](const Call &call) {

@@ -61,7 +61,9 @@ void DevService::addSignIn()
     using Provider = std::tuple<QString, const char *, Accounts::Identity>;
     for (const auto &[name, token, identity] :
          {Provider("google", "idToken", Accounts::google), Provider("apple", "identityToken", Accounts::apple)}) {
-        const auto person = [token](const Call &call) { return claimsOf(call.text(token))["email"].toString(call.text(token)); };
+        const auto person = [token](const Call &call) {
+            return claimsOf(call.text(token))["email"].toString(call.text(token));
+        };
         operations_.on("POST /auth/" + name, [=, this](const Call &call) {
             return welcome(accounts.ofIdentity(identity, person(call), call), call, "IDENTITY_TAKEN");
         });

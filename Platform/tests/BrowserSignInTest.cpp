@@ -17,7 +17,8 @@ protected:
         TrustRoots::shared().add(authority.certificate());
         provider.answer = [this](const Request &) {
             const auto claims = QJsonDocument(QJsonObject{{"aud", audience}, {"nonce", nonce}}).toJson();
-            return TestAnswer{.body = R"({"id_token":"e30.)" + claims.toBase64(QByteArray::Base64UrlEncoding) + ".x\"}"};
+            return TestAnswer{.body =
+                                  R"({"id_token":"e30.)" + claims.toBase64(QByteArray::Base64UrlEncoding) + ".x\"}"};
         };
     }
 
@@ -54,7 +55,8 @@ TEST_F(BrowserSignInTest, RedeemsOnlyTheCodeThatComesWithItsState)
     ASSERT_EQ(provider.requests.size(), 1);
     const QUrlQuery form(*provider.requests.first().body);
     EXPECT_EQ(form.queryItemValue("code", QUrl::FullyDecoded), "4/a+b");
-    const auto proof = QCryptographicHash::hash(form.queryItemValue("code_verifier").toUtf8(), QCryptographicHash::Sha256);
+    const auto proof =
+        QCryptographicHash::hash(form.queryItemValue("code_verifier").toUtf8(), QCryptographicHash::Sha256);
     EXPECT_EQ(proof, QByteArray::fromBase64(asked("code_challenge").toUtf8(), QByteArray::Base64UrlEncoding));
 }
 

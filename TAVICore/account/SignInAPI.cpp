@@ -151,7 +151,8 @@ Task<LinkAccountResponse> api::linkWithGoogle(QString idToken)
 
 Task<AuthByConfigTokenResponse> api::authByConfigToken(QString configToken)
 {
-    return announcing(post<AuthByConfigTokenResponse>("/auth/by-config-token", AuthByConfigTokenRequest{configToken}, {.signsIn = true}));
+    return announcing(post<AuthByConfigTokenResponse>("/auth/by-config-token", AuthByConfigTokenRequest{configToken},
+                                                      {.signsIn = true}));
 }
 
 Task<AuthResponse> api::loginWithQR(std::optional<QString> token, std::optional<QString> shortCode)

@@ -326,9 +326,9 @@ void PersonalConfig::erasePersonalState()
 void PersonalConfig::eraseAllTraces()
 {
     eraseRecords();
-    for (const QString name :
-         {"vpn_config.json", "vpn_cache_trusttunnel.txt", "config", "config.toml", "vpn_config", "configuration", "tt_config.toml", "packet_zuriru_log.txt",
-          "packet_zuriru_log.old.txt", "packet_zuriru_init.txt", "connect_debug.txt", "connection_info.dat"}) {
+    for (const QString name : {"vpn_config.json", "vpn_cache_trusttunnel.txt", "config", "config.toml", "vpn_config",
+                               "configuration", "tt_config.toml", "packet_zuriru_log.txt", "packet_zuriru_log.old.txt",
+                               "packet_zuriru_init.txt", "connect_debug.txt", "connection_info.dat"}) {
         for (const auto &file : {AppGroup::file(name), AppGroup::file("Documents/" + name)}) {
             if (file)
                 Files::remove(*file);

@@ -53,7 +53,8 @@ void MacRootModel::startAuthFlow()
 {
     auto &keychain = KeychainHelper::shared();
     if (ServiceChannelGate::signedOutDeliberately()) {
-        AppLogger::app.info("macOS: launch found a deliberate sign-out — presenting the sign-in doors, touching nothing");
+        AppLogger::app.info(
+            "macOS: launch found a deliberate sign-out — presenting the sign-in doors, touching nothing");
         show(Doors);
     } else if (keychain.getToken()) {
         show(Idle);

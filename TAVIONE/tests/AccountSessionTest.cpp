@@ -1,7 +1,7 @@
 #include "TAVICore/account/AccountMessages.h"
-#include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/account/SilentSignIn.h"
 #include "TAVICore/api/APIError.h"
+#include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVICore/credentials/PartnerSession.h"
 #include "TAVIONE/connection/StoredConfig.h"

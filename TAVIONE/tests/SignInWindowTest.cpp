@@ -80,7 +80,9 @@ protected:
     void keepDefaultsOnDisk()
     {
         qputenv("XDG_CONFIG_HOME", config_.path().toUtf8());
-        world.provide<DefaultsSuites>(std::make_shared<DefaultsSuites>());
+        auto *suites = &World::shared<DefaultsSuites>();
+        std::destroy_at(suites);
+        std::construct_at(suites, DefaultsSuites::OnDisk);
     }
     /// The files in which the text stands, in UTF-8 or UTF-16.
     QStringList tracesOf(const QString &text) const
@@ -90,10 +92,12 @@ protected:
             // As the last program to end does.
             sqlite3 *database = nullptr;
             sqlite3_open(qPrintable(path), &database);
-            sqlite3_exec(database, "SELECT 1 FROM defaults; PRAGMA wal_checkpoint(TRUNCATE)", nullptr, nullptr, nullptr);
+            sqlite3_exec(database, "SELECT 1 FROM defaults; PRAGMA wal_checkpoint(TRUNCATE)", nullptr, nullptr,
+                         nullptr);
             sqlite3_close(database);
         }
-        for (const auto &path : filesIn({config_.path(), Files::shared().library(), Files::shared().cache(), *AppGroup::file(".")})) {
+        for (const auto &path :
+             filesIn({config_.path(), Files::shared().library(), Files::shared().cache(), *AppGroup::file(".")})) {
             if (Files::read(path)->replace('\0', "").contains(text.toUtf8()))
                 places << path;
         }
@@ -203,7 +207,8 @@ TEST_F(SignInWindow, GoogleGoesThroughOnePageOfTheBrowser)
     click("auth_google_title");
     ASSERT_TRUE(comesToShow(localized("auth_continue_in_browser")));
     Session browser;
-    const auto back = await(browser.send({.url = QUrl(world.desktop.opened.last()).toEncoded()}));
+    const QString page = await(browser.send({.url = QUrl(world.desktop.opened.last()).toEncoded()})).body;
+    const auto back = await(browser.send({.url = page.section('"', 1, 1).replace("&amp;", "&")}));
     EXPECT_TRUE(back.body.contains(localized("auth_browser_farewell").toUtf8()));
     ASSERT_TRUE(comesIn());
     EXPECT_EQ(outcome(api::fetchProfile()).googleEmail, "robin@google.example");
@@ -320,7 +325,8 @@ TEST_F(SignInWindow, NothingOfOnePersonIsLeftForTheNext)
     pass(10s);
     for (const auto &secret : secrets)
         EXPECT_EQ(tracesOf(secret), QStringList()) << qPrintable(secret);
-    EXPECT_FALSE(KeychainHelper::shared().getToken() || KeychainHelper::shared().getUserInfo() || cachedPersonalConfig());
+    EXPECT_FALSE(KeychainHelper::shared().getToken() || KeychainHelper::shared().getUserInfo()
+                 || cachedPersonalConfig());
     EXPECT_FALSE(storedPersonalConfig() || locations.selectedGroup().get());
 
     open();

@@ -96,7 +96,8 @@ void AuthViewModel::startAppleFlow()
     if (isAtApple() || !offersApple() || !(linksApple_ ? doors::hasConsent : doors::knock)(SignInWay::apple))
         return;
     const auto userId = currentUserId_ > 0 ? std::optional(qint64(currentUserId_)) : std::nullopt;
-    enter(SignInWay::apple, linksApple_ ? doors::linkApple(userId) : doors::withApple(), &AuthViewModel::startAppleFlow);
+    enter(SignInWay::apple, linksApple_ ? doors::linkApple(userId) : doors::withApple(),
+          &AuthViewModel::startAppleFlow);
 }
 
 void AuthViewModel::cancelWait()

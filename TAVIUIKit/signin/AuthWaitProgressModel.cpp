@@ -42,7 +42,8 @@ QList<int> AuthWaitProgressModel::states() const
         if (stage >= wait.stage)
             states << (stage == wait.stage ? StepState::Running : StepState::Waiting);
         else
-            states << (stage == AuthWaitProgress::Stage::bypass && wait.bypassFailed ? StepState::Failed : StepState::Done);
+            states << (stage == AuthWaitProgress::Stage::bypass && wait.bypassFailed ? StepState::Failed
+                                                                                     : StepState::Done);
     }
     return states;
 }

@@ -174,8 +174,8 @@ Task<> doors::linkApple(std::optional<qint64> userId)
         const auto token = (co_await askApple()).identityToken;
         showWait(Stage::signingIn);
         const AccountEpoch asked;
-        const auto reply =
-            co_await authReply<LinkAccountResponse>(AuthManner::door, [token] { return api::linkWithApple(token, {}); });
+        const auto reply = co_await authReply<LinkAccountResponse>(AuthManner::door,
+                                                                   [token] { return api::linkWithApple(token, {}); });
         if (!asked.isCurrent())
             throw TaskCancelled();
         if (reply.success == false)

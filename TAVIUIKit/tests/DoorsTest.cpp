@@ -67,7 +67,8 @@ TEST(DoorsTest, ARequestTriesAgainAndThenAnotherWay)
                     if (seen.back() == 's')
                         co_await sleep(1h);
                     else if (seen.back() != 'a')
-                        throw seen.back() == 'r' ? APIError::httpError(401) : transportError(URLError::NotConnectedToInternet);
+                        throw seen.back() == 'r' ? APIError::httpError(401)
+                                                 : transportError(URLError::NotConnectedToInternet);
                 });
             } catch (const APIError &) {
                 seen += " failed";
@@ -127,8 +128,8 @@ TEST(DoorsTest, AddressesCodesAndFormsAreChecked)
 {
     const TestWorld world;
     TaviEmailCodeModel model;
-    for (const auto &[address, isValid] : {std::pair(" a@b.c\t", true), {"я@почта.рф", true}, {"a@.c", false},
-                                           {"a.b@cde", false}, {"a@b.c.", false}}) {
+    for (const auto &[address, isValid] :
+         {std::pair(" a@b.c\t", true), {"я@почта.рф", true}, {"a@.c", false}, {"a.b@cde", false}, {"a@b.c.", false}}) {
         model.setProperty("email", address);
         EXPECT_EQ(model.isEmailValid(), isValid) << address;
     }
