@@ -90,7 +90,7 @@ void DevService::addProtection()
         auto &account = accountOf(call);
         for (auto part = call.body.begin(); part != call.body.end(); ++part) {
             if (part->isBool())
-                merge(account.protection, {{part.key(), QJsonObject{{"enabled", *part}, {"chosen", true}}}});
+                merge(account.protection, {{part.key(), QJsonObject{{"enabled", *part}, {"chosen", *part}}}});
         }
         merge(account.protection, {{"countries", call.body["countries"].toObject()}});
         return stateOf(account, call);
@@ -105,6 +105,7 @@ void DevService::addProtection()
         exceptions.prepend(QJsonObject{{"domain", call.body["domain"]},
                                        {"ads", call.body["ads"]},
                                        {"trackers", call.body["trackers"]},
+                                       {"addedAt", Operations::now().toString(Qt::ISODate)},
                                        {"source", call.body["source"]}});
         account.protection["exceptions"] = exceptions;
         return stateOf(account, call);

@@ -33,9 +33,10 @@ QString DevService::configLink(const Accounts::Account &account, const VPNEntry 
 {
     const auto credentials = credentialsOf(account);
     const auto label = QString::fromLatin1(QUrl::toPercentEncoding(*entry.location));
-    return QStringLiteral("trusttunnel://%1:%2@%3:%4?addrs=%5&entry=%6#%7")
+    // The resolvers are those that filter. Links to entries take them from this one, which therefore names no entry.
+    return QStringLiteral("trusttunnel://%1:%2@%3:%4?addrs=%5&dns=192.0.2.53&dns_fallback=192.0.2.54#%6")
         .arg(credentials.username, credentials.password, entry.name, QString::number(entry.port),
-             entry.addresses.join(','), QString::number(entry.id), label);
+             entry.addresses.join(','), label);
 }
 
 QJsonObject DevService::signDocuments() const

@@ -24,6 +24,7 @@
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/locations/LocationSwitchCoordinator.h"
 #include "TAVIONE/locations/VPNLocationService.h"
+#include "TAVIONE/protection/DNSProtectionUploader.h"
 #include "TAVIONE/restricted/RestrictedNetworkDetector.h"
 #include "TAVIONE/shell/MacQuitCoordinator.h"
 #include "TAVIONE/shell/MenuBarIcon.h"
@@ -58,6 +59,7 @@ static void prepareConnection()
     VPNManager::shared().explainer().install({[]() -> Task<> { co_return; }});
     LocationSwitchCoordinator::restoreAfterInterruptedSwitch();
     RestrictedNetworkDetector::shared().start();
+    DNSProtectionUploader::shared().start();
     APIClient::shared().vpnLocationChangedHandler = [](const VPNLocationChanged &change) {
         VPNLocationService::shared().handleLocationChanged(change);
     };

@@ -19,6 +19,7 @@ endforeach()
 install(TARGETS Application DESTINATION bin)
 # The service looks for its question and its extensions beside itself.
 install(TARGETS VPNServiceProgram VPNPermission Extension DESTINATION libexec/${BRAND})
+install(TARGETS BlockerExtension DESTINATION libexec/${BRAND})
 install(FILES TAVIONE/shell/TAVIONE.svg DESTINATION share/icons/hicolor/scalable/apps RENAME ${identifier}.svg)
 
 # These name whole paths, and the prefix is known only while installing.

@@ -3,6 +3,7 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/files/Files.h"
 #include "Platform/tasks/Loop.h"
+#include "Platform/testing/TestBrowser.h"
 #include "Platform/testing/TestNotifications.h"
 #include "Platform/testing/TestVPN.h"
 #include "Platform/trust/TrustRoots.h"
@@ -16,6 +17,7 @@ TestWorld::TestWorld()
       desktop(static_cast<TestDesktop &>(world_.provide<Desktop>(std::make_shared<TestDesktop>()))),
       vpn(static_cast<TestVPN &>(world_.provide<VPNClient>(std::make_shared<TestVPN>())))
 {
+    world_.provide<ContentBlockers>(std::make_shared<TestBrowser>());
     world_.provide<Files>(std::make_shared<Files>(folder_.path()));
     world_.provide<DefaultsSuites>(std::make_shared<DefaultsSuites>(DefaultsSuites::InMemory));
     world_.provide<Notifications>(std::make_shared<TestNotifications>());

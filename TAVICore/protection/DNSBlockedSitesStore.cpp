@@ -3,6 +3,7 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/files/Files.h"
 #include "Platform/json/Json.h"
+#include "Platform/tasks/Background.h"
 #include "Platform/time/Clock.h"
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/protection/AddCount.h"
@@ -19,7 +20,26 @@ static std::optional<QString> path()
 
 static void sortNewestFirst(Sites &sites)
 {
-    std::ranges::sort(sites, std::greater(), &DNSBlockedSite::lastAt);
+    // Those of one batch keep their order from one reading to the next.
+    std::ranges::sort(sites, [](const DNSBlockedSite &a, const DNSBlockedSite &b) {
+        return std::tie(b.lastAt, a.domain, a.code) < std::tie(a.lastAt, b.domain, b.code);
+    });
+}
+
+static Sites readSites(const std::optional<QString> &place, double now, double cleared)
+{
+    const auto oldest = std::max(dayKey(now, DNSBlockedSitesStore::keepDays - 1), dayKey(cleared));
+    Sites sites;
+    QSet<QString> ids;
+    for (auto &site : tryDecode<Sites>(place ? Files::read(*place).value_or("") : "").value_or(Sites())) {
+        site.days.removeIf([&](QMap<QString, qint64>::iterator day) { return day.key() < oldest; });
+        if (site.lastAt <= cleared || site.days.isEmpty() || ids.contains(site.id()))
+            continue;
+        ids << site.id();
+        sites << site;
+    }
+    sortNewestFirst(sites);
+    return sites;
 }
 
 JSON_FIELDS(DNSBlockedSite, domain, code, days, lastAt)
@@ -67,15 +87,12 @@ void DNSBlockedSitesStore::record(const QList<Hit> &hits)
 
 Sites DNSBlockedSitesStore::entries()
 {
-    const auto place = path();
-    auto sites = tryDecode<Sites>(place ? Files::read(*place).value_or("") : "").value_or(Sites());
-    const double cleared = clearedAt();
-    const auto oldest = std::max(dayKey(Clock::shared().now(), keepDays - 1), dayKey(cleared));
-    for (auto &site : sites)
-        site.days.removeIf([&](QMap<QString, qint64>::iterator day) { return day.key() < oldest; });
-    sites.removeIf([&](const DNSBlockedSite &site) { return site.lastAt <= cleared || site.days.isEmpty(); });
-    sortNewestFirst(sites);
-    return sites;
+    return readSites(path(), Clock::shared().now(), clearedAt());
+}
+
+Task<Sites> DNSBlockedSitesStore::entriesInBackground()
+{
+    return runInBackground(std::bind_front(readSites, path(), Clock::shared().now(), clearedAt()));
 }
 
 void DNSBlockedSitesStore::clear()

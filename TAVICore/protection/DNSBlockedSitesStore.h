@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Platform/tasks/Task.h"
+
 class JsonFields;
 
 /// A domain that was blocked under one filter code.
@@ -32,6 +34,7 @@ struct DNSBlockedSitesStore {
     static void record(const QList<Hit> &hits);
     /// The one that was blocked last comes first.
     static QList<DNSBlockedSite> entries();
+    static Task<QList<DNSBlockedSite>> entriesInBackground();
 
     /// Hides all that was blocked until now; the file stays the tunnel's.
     static void clear();

@@ -11,11 +11,11 @@ static bool isDomain(const QString &text)
 
 std::optional<QString> DNSProtectionDomainInput::normalize(const QString &typed)
 {
+    static const QRegularExpression scheme("\\A[a-z][a-z0-9+.-]*://");
     static const QRegularExpression path("[/?#]");
     static const QRegularExpression port(":[0-9]*\\z");
     QString text = typed.trimmed().toLower();
-    if (const auto scheme = text.indexOf("://"); scheme >= 0)
-        text.remove(0, scheme + 3);
+    text.remove(scheme);
     text = text.left(text.indexOf(path));
     text.remove(0, text.lastIndexOf('@') + 1);
     text.remove(port);

@@ -130,3 +130,9 @@ std::optional<DNSProtectionAdult> DNSProtectionState::kind(DNSProtectionCategory
     }
     Q_UNREACHABLE();
 }
+
+bool DNSProtectionState::isActive(DNSProtectionCategory category) const
+{
+    const auto entry = kind(category);
+    return entry && entry->enabled && entry->active;
+}

@@ -129,6 +129,8 @@ struct DNSProtectionState {
     bool hasV2() const { return countryList && !countryList->isEmpty(); }
     /// The switch of a category, if the service has it.
     std::optional<DNSProtectionAdult> kind(DNSProtectionCategory category) const;
+    /// Whether the category filters now.
+    bool isActive(DNSProtectionCategory category) const;
 
     bool operator==(const DNSProtectionState &) const = default;
     void fields(JsonFields &json);

@@ -89,6 +89,7 @@ TEST(ProtectionRecords, APastedAddressGivesItsDomain)
     const std::pair<QString, std::optional<QString>> cases[] = {
         {" HTTPS://user:pass@www.Example.com:8443/a?b#c \n", "example.com"},
         {"https://example.com/@anna", "example.com"},
+        {"a.com/?u=https://evil.com", "a.com"},
         {"*.*.ads.example.net.", "ads.example.net"},
         {"www.com", "www.com"},
         {"президент.рф", "президент.рф"},

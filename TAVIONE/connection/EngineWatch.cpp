@@ -88,12 +88,13 @@ void EngineWatch::engineConnected()
 {
     stopWatchingStart();
     manager_.recovery().hold.endPlannedTeardownHold("connected");
-    if (std::exchange(manager_.flow().isSwitching, false))
+    if (std::exchange(manager_.flow().isSwitching, false)) {
         manager_.acceptConnected();
-    else
+    } else {
+        manager_.config().noteTunnelRules();
         manager_.adoptConnected();
+    }
     manager_.profile().armOnDemand();
-    manager_.config().noteTunnelRules();
     ConnectionAnalytics::shared().countConnectionForRating();
 
     manager_.config().cache.refreshCachedConfigAfterConnect();

@@ -14,6 +14,7 @@
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/events/ReportsAPI.h"
 #include "TAVICore/log/AppLogger.h"
+#include "TAVICore/protection/DNSProtectionFlags.h"
 #include "TAVICore/protection/DNSProtectionZuriruRules.h"
 #include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/ReplacementAsk.h"
@@ -311,8 +312,7 @@ Task<bool> PersonalConfig::reconnectForProtectionChange()
 
 Task<> PersonalConfig::refreshEntryDNSOnceIfMissing()
 {
-    const auto &shared = AppGroup::defaults();
-    const bool isProtected = shared.get("dnsProtectionAvailable.v1", true) && shared.get("dnsProtectionAnyOn.v1", true);
+    const bool isProtected = DNSProtectionFlags::mayBeProtected();
     if (isProtected && !TrustZuriruConfig::storedEntryDNS() && !std::exchange(entryDNSRefreshTried_, true))
         co_await reconnectForProtectionChange();
 }

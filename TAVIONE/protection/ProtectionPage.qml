@@ -1,12 +1,13 @@
 import QtQuick
+import TAVIONE
 import TAVIUIKit
 
-/// A page that lies over the main screen of the protection: its header, then the content, which scrolls.
+/// A page that lies over the main screen of the protection: its header, then the content, which scrolls. What is in
+/// it brings its own distances.
 FocusScope {
     id: page
 
-    /// Which of the ProtectionRoute it is.
-    required property int route
+    property alias route: header.route
     property alias buttons: header.controls
     default property alias content: area.content
 
@@ -15,13 +16,11 @@ FocusScope {
     ScrollArea {
         id: area
         anchors.fill: parent
-        PageHeader {
+        topPadding: 8
+        spacing: 0
+        ProtectionHeader {
             id: header
             width: parent.width
-            margin: 0
-            title: [localized("protection_settings"), localized("protection_countries"), localized("protection_sites"),
-                localized("protection_exceptions"), localized("protection_sf_row")][page.route]
-            canGoBack: true
             onBack: page.back()
         }
     }

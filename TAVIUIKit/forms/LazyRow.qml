@@ -13,7 +13,11 @@ Item {
     property Component heading: SectionTitle { text: row.section }
     property color color: Theme.groupFill
     property color borderColor: Theme.outline
+    property real borderWidth: 1
     property real radius: 11
+    /// Above a heading that follows other rows, and below every heading.
+    property real sectionGap: 22
+    property real titleGap: 7
     default property alias content: content.data
 
     width: (ListView.view as LazyList)?.rowWidth ?? 0
@@ -21,14 +25,14 @@ Item {
 
     Loader {
         id: title
-        y: row.opensSection && row.index > 0 ? 22 : 0
+        y: row.opensSection && row.index > 0 ? row.sectionGap : 0
         width: parent.width
         active: row.opensSection && row.section
         sourceComponent: row.heading
     }
     Item {
         id: surface
-        y: title.y + (title.active ? title.height + 7 : 0)
+        y: title.y + (title.active ? title.height + row.titleGap : 0)
         width: parent.width
         height: content.height
         clip: true
@@ -39,11 +43,12 @@ Item {
             anchors.bottomMargin: row.closesSection ? 0 : -radius
             radius: row.radius
             color: row.color
+            border.width: row.borderWidth
             border.color: row.borderColor
         }
         Hairline {
-            x: LayoutMirroring.enabled ? 1 : 14
-            width: parent.width - 15
+            x: LayoutMirroring.enabled ? row.borderWidth : 14
+            width: parent.width - 14 - row.borderWidth
             visible: !row.opensSection
         }
         Column {

@@ -1,0 +1,128 @@
+#pragma once
+
+#include "Platform/tasks/TaskQueue.h"
+#include "TAVICore/protection/DNSBlockedSitesStore.h"
+#include "TAVICore/protection/DNSProtectionState.h"
+#include "TAVIONE/protection/ProtectionReconnect.h"
+
+/// Tells of a site that has just been allowed or blocked, and how to take that back.
+struct ProtectionToast {
+    QString title;
+    QString domain;
+    std::function<void()> undo;
+};
+
+/// The account's DNS protection as the service last told it, and the person's changes to it. Each new state is handed
+/// on to the tunnel and the content blocker. Requests go out one after another, so that the latest change wins, and
+/// go on when the page that asked for them is closed.
+class DNSProtectionModel : public QObject {
+    Q_OBJECT
+public:
+    using Kind = DNSProtectionCategory;
+    enum class ExceptionResult { ok, invalid, duplicate, limit, failed };
+
+    static DNSProtectionModel &shared();
+    DNSProtectionModel();
+
+    /// Asks for the state, unless that is under way, and reads the blocked sites.
+    void load();
+    /// Leaves nothing of the account's protection, here or in any store.
+    void forget();
+
+    /// Before the first answer, the copy of an earlier run.
+    const std::optional<DNSProtectionState> &state() const { return state_; }
+    bool isLoading() const { return isLoading_; }
+    /// Why the last request failed, for the person; gone with the next that succeeds.
+    const std::optional<QString> &lastError() const { return lastError_; }
+    /// Whether anything can be changed.
+    bool isAvailable() const { return state_ && state_->available; }
+    /// Whether the service has countries and exceptions.
+    bool showsV2() const { return state_ && state_->hasV2(); }
+    bool reapplying() const { return reconnect_.isUnderWay; }
+    /// This device's last seven days, today last; of its own counts and the service's the larger.
+    QList<DNSProtectionDay> days() const;
+
+    // Switches show what the person asked for until the service has answered. A failure is told in a message.
+
+    bool isOn(Kind kind) const;
+    /// Whether the category filters now.
+    bool isActive(Kind kind) const { return state_ && state_->isActive(kind); }
+    void toggle(Kind kind, bool on);
+
+    QList<DNSProtectionCountry> countryList() const;
+    bool countryBlocks(Kind kind, const QString &country) const;
+    void setCountry(Kind kind, const QString &country, bool on);
+    QString countriesSummary() const;
+
+    // What the tunnel has blocked.
+
+    const QList<DNSBlockedSite> &blockedSites() const { return blockedSites_; }
+    qint64 blockedSitesToday() const;
+    DNSProtectionCodeTable codeTable() const;
+    void readBlockedSites();
+    void clearBlockedSites();
+
+    // Sites on which ads and trackers pass.
+
+    QList<DNSProtectionException> exceptions() const;
+    bool isAtExceptionsLimit() const;
+    /// For this domain or one above it.
+    bool hasException(const QString &domain) const;
+    bool exceptionBusy() const { return openExceptions_ > 0; }
+    TaskOwner::Started<ExceptionResult> addException(const QString &typed);
+    /// These two end in a toast.
+    TaskOwner::Started<ExceptionResult> allowSite(const QString &domain);
+    void deleteException(const DNSProtectionException &exception);
+    /// For the person; empty for `ok`.
+    static QString explain(ExceptionResult result);
+
+    const std::optional<ProtectionToast> &toast() const { return toast_; }
+    void undoToast();
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    /// Neither taken nor failed when it was another account's.
+    struct Answer {
+        bool isTaken = false;
+        std::exception_ptr error;
+    };
+    struct Wish {
+        bool on = false;
+        int openRequests = 0;
+    };
+
+    static QString today();
+    static QString language();
+    static void tellOfFailure(const QString &why);
+
+    Task<Answer> ask(Task<DNSProtectionState> request);
+    /// Likewise, and tells the person when it fails.
+    Task<bool> askToChange(Task<DNSProtectionState> request);
+    void apply(const DNSProtectionState &state);
+    void setState(const std::optional<DNSProtectionState> &state);
+    void switchOver(const QString &key, bool on, const DNSProtectionChange &change, std::function<void()> whenTaken);
+
+    Task<ExceptionResult> add(QString typed, bool ads = true, bool trackers = true);
+    Task<bool> remove(QString domain);
+    void countOpenExceptions(int more);
+    void setToast(std::optional<ProtectionToast> toast);
+
+    std::optional<DNSProtectionState> state_;
+    QSet<QString> exceptedDomains_;
+    QSet<QString> exceptedNames_;
+    bool isLoading_ = false;
+    std::optional<QString> lastError_;
+    /// By category, "ads", or by category and country, "ads.de".
+    QHash<QString, Wish> wishes_;
+    int openExceptions_ = 0;
+    QList<DNSBlockedSite> blockedSites_;
+    std::optional<ProtectionToast> toast_;
+    Timer toastEnd_;
+    ProtectionReconnect reconnect_;
+    Observation reconnecting_;
+    TaskOwner reading_;
+    TaskQueue requests_;
+    TaskOwner tasks_;
+};

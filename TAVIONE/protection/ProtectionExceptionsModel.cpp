@@ -1,0 +1,82 @@
+#include "TAVIONE/protection/ProtectionExceptionsModel.h"
+
+#include "Platform/texts/Texts.h"
+#include "Platform/texts/Wording.h"
+
+static QString sourceText(const QString &source)
+{
+    static const QHash<QString, QString> systems = {{"ios", "iPhone"}, {"android", "Android"}, {"windows", "Windows"}};
+    if (source == "mac")
+        return localized("protection_exc_from_computer");
+    return source == "account" ? localized("protection_exc_from_account") : systems.value(source);
+}
+
+static QString detailOf(const DNSProtectionException &exception)
+{
+    static const QRegularExpression looseEnds(R"(\A[ ·]+|[ ·]+\z)");
+    const auto source = sourceText(exception.source.value_or(""));
+    const auto added = QDateTime::fromString(exception.addedAt.value_or(""), Qt::ISODateWithMs);
+    // Without a zone it names no moment.
+    if (!added.isValid() || added.timeSpec() == Qt::LocalTime)
+        return source;
+    const auto day = dateTextFromTemplate(double(added.toSecsSinceEpoch()), "dMMM");
+    return localized("protection_exc_added", day, source).remove(looseEnds);
+}
+
+void ProtectionExceptionsModel::setInput(const QString &input)
+{
+    input_ = input;
+    result_ = Result::ok;
+    Q_EMIT changed();
+}
+
+bool ProtectionExceptionsModel::canAdd() const
+{
+    return !input_.trimmed().isEmpty() && !isAdding_ && !protection.exceptionBusy() && !protection.isAtExceptionsLimit()
+        && (result_ == Result::ok || result_ == Result::failed);
+}
+
+QString ProtectionExceptionsModel::hint() const
+{
+    return DNSProtectionModel::explain(!hasError() && protection.isAtExceptionsLimit() ? Result::limit : result_);
+}
+
+void ProtectionExceptionsModel::submit()
+{
+    if (!canAdd())
+        return;
+    isAdding_ = true;
+    setInput(input_);
+    tasks_.start([this, adding = protection.addException(input_)]() -> Task<> {
+        result_ = co_await adding;
+        isAdding_ = false;
+        if (result_ == Result::ok)
+            input_.clear();
+        Q_EMIT changed();
+    });
+}
+
+void ProtectionExceptionsModel::remove(const QString &domain)
+{
+    const auto all = protection.exceptions();
+    if (const auto found = std::ranges::find(all, domain, &DNSProtectionException::domain); found != all.end())
+        protection.deleteException(*found);
+}
+
+void ProtectionExceptionsModel::makeRows()
+{
+    const auto section = localized("protection_exc_section");
+    QList<RowList::Row> rows;
+    QSet<QString> listed;
+    for (const auto &exception : protection.exceptions()) {
+        const auto &domain = exception.domain;
+        if (listed.contains(domain))
+            continue;
+        listed << domain;
+        const QString title = exception.mixedScripts ? exception.display + " (" + domain + ")" : exception.display;
+        rows.append({domain, QVariant::fromValue(ProtectionExceptionRow{domain, title, detailOf(exception)}), section});
+    }
+    if (rows.size() < count() && (result_ == Result::limit || result_ == Result::duplicate))
+        result_ = Result::ok;
+    exceptions_.set(rows);
+}
