@@ -1,6 +1,7 @@
 #include "DevService/DevService.h"
 #include "Gallery/Look.h"
 #include "Platform/defaults/Defaults.h"
+#include "Platform/process/Program.h"
 #include "Platform/texts/Texts.h"
 #include "TAVICore/account/IdentityProviders.h"
 #include "TAVICore/credentials/AuthIdentityCache.h"
@@ -99,11 +100,18 @@ TEST(SignIn, Unasked)
     TestWorld world;
     DevService service;
     Defaults::standard().set("hasShownAppleSignInGate", true);
+    auto &settings = Program::shared().settings;
+    settings["ServiceAccount"] = "channel-user:secret";
+    settings["ServiceEndpoints"] = QJsonArray{QJsonObject{{"domain", "nl-ams.localhost"}, {"port", 1}}};
     service.troubles = {{.silent = true}};
-    auto &window = MacWindowManager::shared().show(MacWindowManager::Auth);
-    settle();
-    world.advance(12s);
-    look(window);
+    Page page("MacRootView", {}, windowSize);
+    const Hands hands(page);
+    for (const auto &[key, step] : {std::pair("wait_taking_long", "long"), {"problem_connection_title", "problem"}}) {
+        for (int second = 0; second < 89 && !hands.sees(localized(key)); ++second)
+            world.advance(1s);
+        ASSERT_TRUE(hands.sees(localized(key)));
+        look(page, step);
+    }
 }
 
 TEST(SignIn, Loading)

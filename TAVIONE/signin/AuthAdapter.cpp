@@ -119,6 +119,7 @@ AuthAdapter::AuthAdapter()
     core.signedOutDeliberately = ServiceChannelGate::signedOutDeliberately;
     core.onUserChanged = runAccountSwitchCleanup;
     core.onAuthLogin = personCameIn;
+    AuthHooks::shared().legacyMigrationServices = {"com.tavione.vpn"};
     hookWayToService(AuthHooks::shared());
     hookReports(AuthHooks::shared());
 

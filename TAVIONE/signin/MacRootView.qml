@@ -15,6 +15,7 @@ FocusScope {
         horizontalAlignment: Text.AlignHCenter
     }
 
+    focus: true
     Component.onCompleted: viewModel.open(startAtSignIn)
 
     MacRootModel { id: viewModel }

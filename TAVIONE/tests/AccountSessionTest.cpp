@@ -10,6 +10,8 @@
 #include "TAVIONE/signin/DeviceSignIn.h"
 #include "TAVIONE/signin/SignOut.h"
 #include "TAVIONE/tests/SignInFixture.h"
+#include "TAVICore/account/IdentityProviders.h"
+#include "TAVIUIKit/signin/AuthErrors.h"
 #include "TAVIUIKit/signin/Doors.h"
 
 namespace {
@@ -104,6 +106,16 @@ TEST_F(AccountSession, AReplacedTokenIsComparedUntilItsOwnerIsKnown)
     EXPECT_EQ(switches, 1);
     EXPECT_EQ(user().email, "bob@example.org");
     EXPECT_EQ(KeychainHelper::shared().getLastLoggedInUserId(), user().id);
+}
+
+TEST_F(AccountSession, AnAppleIDIsLinkedOnlyToTheAccountThatWasMeant)
+{
+    IdentityProviders::shared().apple = []() -> Task<AppleCredential> { co_return {"ann@apple.example"}; };
+    complete(replyFor("ann@example.org"));
+    EXPECT_THROW(outcome(doors::linkApple(user().id + 1)), DoorError);
+    EXPECT_FALSE(AuthIdentityCache::linkedApple());
+    outcome(doors::linkApple(user().id));
+    EXPECT_TRUE(AuthIdentityCache::linkedApple());
 }
 
 TEST_F(AccountSession, APartnersSessionEndsOnlyWhenItIsRefused)

@@ -58,7 +58,7 @@ protected:
 
     void askForCode(const QString &email)
     {
-        hands->type("email", email);
+        hands->type(email);
         hands->press(Qt::Key_Return);
         ASSERT_TRUE(comesToShow(localized("auth_code_sent_to", email)));
     }
@@ -303,6 +303,20 @@ TEST_F(SignInWindow, ADeviceAccountComesBackByItselfThroughTheChannel)
     click("retry");
     ASSERT_TRUE(comesIn());
     EXPECT_EQ(user().id, guest);
+}
+
+TEST_F(SignInWindow, ClosingTheWindowEndsItsAttempt)
+{
+    service.troubles = {{.path = "/auth/device", .delay = 5}};
+    open();
+    click("auth_guest_title");
+    pass(2s);
+    close();
+    pass(30s);
+    EXPECT_FALSE(KeychainHelper::shared().getToken());
+    EXPECT_EQ(RestrictedAreaInitController::shared().phase(), RestrictedAreaInitController::Phase::idle);
+    open();
+    expectNoWaitLeft();
 }
 
 TEST_F(SignInWindow, NothingOfOnePersonIsLeftForTheNext)

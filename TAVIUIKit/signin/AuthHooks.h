@@ -20,6 +20,9 @@ struct AuthHooks {
     /// Takes the place of the error line when no answer came. `retry` presses the door again, or is empty.
     std::function<void(std::function<void()> retry)> authUnreachableHandler;
 
+    /// Where older builds kept the device's identity, which the guest door takes over.
+    QStringList legacyMigrationServices;
+
     std::function<bool()> consentSatisfied = [] { return true; };
     std::function<void(SignInWay)> onConsentMissing = [](SignInWay) {};
 

@@ -135,6 +135,9 @@ Task<> doors::asGuest()
 {
     return attempt(SignInWay::device, []() -> Task<> {
         showWait(Stage::checking);
+        co_await requireKeychain();
+        for (const auto &service : std::as_const(AuthHooks::shared().legacyMigrationServices))
+            SharedAuthKeychain::migrateFromAppKeychain(service);
         co_await prepare();
         if (SharedAuthKeychain::identityBeforeThisLaunch() == SharedAuthKeychain::DeviceIdentity::existed)
             AnomalyReporter::report("guest_door_open_with_identity");

@@ -83,6 +83,7 @@ FocusScope {
                 text: localized("auth_block_oauth")
             }
             RowLayout {
+                Layout.topMargin: view.linksApple ? 12 : 0
                 visible: viewModel.offersApple || viewModel.offersGoogle
                 spacing: 12
                 DoorCard {

@@ -79,7 +79,8 @@ ColumnLayout {
         visible: code.visible
         Link {
             text: emailModel.resendText
-            tint: section.tint
+            tint: enabled ? section.tint : Theme.tertiaryText
+            opacity: 1
             enabled: emailModel.canResend
             onClicked: {
                 code.forceActiveFocus()
