@@ -102,6 +102,7 @@ TEST(SignIn, Unasked)
     Defaults::standard().set("hasShownAppleSignInGate", true);
     auto &settings = Program::shared().settings;
     settings["ServiceAccount"] = "channel-user:secret";
+    settings["ServiceAccountMarkers"] = QJsonArray{"channel-user"};
     settings["ServiceEndpoints"] = QJsonArray{QJsonObject{{"domain", "nl-ams.localhost"}, {"port", 1}}};
     service.troubles = {{.silent = true}};
     Page page("MacRootView", {}, windowSize);

@@ -46,7 +46,7 @@ FocusScope {
             symbol: "wifi.exclamationmark"
             tint: Theme.warningAccent
             title: localized("problem_connection_title")
-            text: localized("problem_connection_tip1") + "\n" + localized("problem_connection_tip2")
+            text: localized("problem_connection_tip1") + " " + localized("problem_connection_tip2")
         }
 
         ColumnLayout {

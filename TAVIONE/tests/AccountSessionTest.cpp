@@ -1,4 +1,5 @@
 #include "TAVICore/account/AccountMessages.h"
+#include "TAVICore/account/IdentityProviders.h"
 #include "TAVICore/account/SilentSignIn.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/brand/BrandConfig.h"
@@ -10,7 +11,6 @@
 #include "TAVIONE/signin/DeviceSignIn.h"
 #include "TAVIONE/signin/SignOut.h"
 #include "TAVIONE/tests/SignInFixture.h"
-#include "TAVICore/account/IdentityProviders.h"
 #include "TAVIUIKit/signin/AuthErrors.h"
 #include "TAVIUIKit/signin/Doors.h"
 
