@@ -95,6 +95,17 @@ TEST_F(Protection, Main)
     look(*page, "rightToLeft");
 }
 
+TEST_F(Protection, AmongTheSettings)
+{
+    blockMuch();
+    auto &window = MacWindowManager::shared().show(MacWindowManager::Settings);
+    window.resize(window.minimumSize());
+    Hands person(window);
+    person.click(localized("tab_protection"));
+    EXPECT_TRUE(person.waitFor(localized("protection_vpn_title")));
+    look(window);
+}
+
 TEST_F(Protection, Settings)
 {
     blockMuch();

@@ -1,5 +1,6 @@
 #include "Platform/testing/TestBrowser.h"
 #include "Platform/texts/Texts.h"
+#include "Platform/texts/Wording.h"
 #include "TAVICore/protection/DNSFilterEventSink.h"
 #include "TAVICore/protection/DNSProtectionDayStore.h"
 #include "TAVIONE/account/ForgetAccountData.h"
@@ -76,7 +77,7 @@ TEST_F(ProtectionPagesTest, SitesAreTypedInDeletedAndBroughtBack)
     hands.click("0 sites");
     hands.type("domain", "a.example");
     hands.click(localized("protection_exc_add"));
-    EXPECT_TRUE(hands.waitFor("Added Nov 14 · computer"));
+    EXPECT_TRUE(hands.waitFor("Added " + dateTextFromTemplate(world.clock.now(), "dMMM") + " · computer"));
     settle();
     hands.type("b.example");
     hands.press(Qt::Key_Return);
