@@ -27,6 +27,14 @@ FocusScope {
         maximumWidth: 520
         spacing: 0
 
+        Loader {
+            width: parent.width
+            height: active ? 226 * view.factor : 0
+            active: viewModel.hasHero
+            sourceComponent: Item {
+                PardixHeroView { y: 12 * view.factor; height: 210 * view.factor; Component.onCompleted: ++playToken }
+            }
+        }
         Row {
             id: wordmark
             anchors.horizontalCenter: parent.horizontalCenter

@@ -17,10 +17,10 @@ bool isAllowed(NoticeGroup group)
     return ClientPolicy::value(knobs[int(group)]) >= 0.5;
 }
 
-bool passesNoticeGate(NoticeGroup group)
+bool passesNoticeGate(NoticeGroup group, const char *what)
 {
     const bool passes = isAllowed(group);
     if (!passes)
-        AppLogger::app.info("notice suppressed by policy: %s", textOf(group));
+        AppLogger::app.info("%s suppressed by policy: %s", what, textOf(group));
     return passes;
 }

@@ -9,4 +9,4 @@ bool isAllowed(NoticeGroup group);
 /// The same for a notice that is being raised, with a line in the log when it may not show. Its flag goes back then:
 ///
 ///     showsAlert_ = passesNoticeGate(NoticeGroup::vpn);
-bool passesNoticeGate(NoticeGroup group);
+bool passesNoticeGate(NoticeGroup group, const char *what = "notice");

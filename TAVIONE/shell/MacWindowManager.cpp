@@ -43,7 +43,7 @@ Entry entryFor(MacWindowManager::Kind kind)
     case MacWindowManager::Gate:
         return {"EmptyPage", {.size = {420, 560}, .minimumSize = {420, 420}, .closable = false, .resizable = true}};
     case MacWindowManager::ServerPicker:
-        return {"EmptyPage",
+        return {"VPNLocationView",
                 {.title = localized("vpn_location_title"),
                  .size = {440, 640},
                  .minimumSize = {400, 480},

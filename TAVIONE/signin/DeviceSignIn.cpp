@@ -14,6 +14,7 @@
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/locations/VPNLocationService.h"
 #include "TAVIONE/notifications/HostedManager.h"
+#include "TAVIONE/popover/ProtectedSource.h"
 #include "TAVIONE/restricted/RestrictedAreaInitController.h"
 #include "TAVIONE/restricted/ServiceChannelGate.h"
 #include "TAVIONE/signin/AuthAdapter.h"
@@ -56,6 +57,8 @@ static bool panelMaySignIn()
 
 static Task<> prepareSession(bool isFresh)
 {
+    ensureProtectedSource();
+    co_await upgradeProtectedSubscriptionFromAPI();
     co_await SubscriptionStore::shared().refreshSubscriptionFromServer();
     co_await HostedManager::shared().requestNotificationPermission("gate");
     if (isFresh || DeviceHeartbeat::isDue())

@@ -14,6 +14,7 @@ T.AbstractButton {
     property string symbol
     /// Deletes something, or ends it for good.
     property bool destructive: false
+    property color textColor: destructive ? Theme.errorText : Theme.primaryText
     property color symbolColor: destructive ? Theme.errorText : Theme.primaryText
     /// Stands where the symbol would.
     property alias leading: lead.data
@@ -79,7 +80,7 @@ T.AbstractButton {
                 Label {
                     Layout.fillWidth: true
                     text: row.text
-                    color: row.destructive ? Theme.errorText : Theme.primaryText
+                    color: row.textColor
                 }
                 RowLayout {
                     id: badges

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "Platform/tasks/TaskOwner.h"
+#include "TAVICore/account/Devices.h"
+#include "TAVIUIKit/forms/RowList.h"
+
+#include <QtQml/qqmlregistration.h>
+
+/// The account's devices, for the sheet of the device limit and the account's page. It begins with those last known.
+class DeviceListModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    /// DeviceRows.
+    Q_PROPERTY(QAbstractListModel *rows READ rows CONSTANT)
+    Q_PROPERTY(int count READ count NOTIFY changed)
+    Q_PROPERTY(bool isLoading READ isLoading NOTIFY changed)
+    Q_PROPERTY(bool isRemoving READ isRemoving NOTIFY changed)
+    /// Until a load succeeds, and until the next removal.
+    Q_PROPERTY(QString loadError MEMBER loadError_ NOTIFY changed)
+    Q_PROPERTY(QString actionError MEMBER actionError_ NOTIFY changed)
+    /// There the service has the last word on what is left after a removal.
+    Q_PROPERTY(bool inLimitSheet MEMBER inLimitSheet_ NOTIFY changed)
+
+public:
+    DeviceListModel();
+
+    RowList *rows() { return &rows_; }
+    int count() const { return rows_.rowCount(); }
+    bool isLoading() const { return isLoading_; }
+    bool isRemoving() const { return !removing_.isEmpty(); }
+
+    Q_INVOKABLE void load();
+    /// Goes on when the list is closed.
+    Q_INVOKABLE void remove(const QString &id);
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    Task<> loadDevices();
+    Task<> awaitRemoval(QString id, Task<> removal);
+    void show();
+
+    QList<APIDeviceInfo> devices_;
+    QSet<QString> removing_;
+    RowList rows_;
+    QString loadError_;
+    QString actionError_;
+    bool isLoading_ = false;
+    bool inLimitSheet_ = false;
+    /// The number of the latest load: an earlier one may still list a device that is gone.
+    int loads_ = 0;
+    TaskOwner tasks_;
+};

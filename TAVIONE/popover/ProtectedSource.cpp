@@ -1,0 +1,52 @@
+#include "TAVIONE/popover/ProtectedSource.h"
+
+#include "Platform/tasks/Timing.h"
+#include "TAVICore/account/AccountEpoch.h"
+#include "TAVICore/brand/ServiceAccount.h"
+#include "TAVICore/configurations/SubscriptionAPI.h"
+#include "TAVICore/configurations/SubscriptionStore.h"
+#include "TAVICore/connection/VPNConfigAPI.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVIONE/connection/EntryChooser.h"
+#include "TAVIONE/restricted/RestrictedAreaBootstrap.h"
+#include "TAVIONE/restricted/ServiceChannelGate.h"
+
+void ensureProtectedSource()
+{
+    if (ServiceAccount::exists() && !SubscriptionStore::shared().getProtectedSubscription()
+        && ServiceChannelGate::allows(ServiceChannelGate::Purpose::signIn))
+        RestrictedAreaBootstrap::ensureBuiltInServiceSource();
+}
+
+Task<> upgradeProtectedSubscriptionFromAPI()
+{
+    auto &store = SubscriptionStore::shared();
+    if (!store.getProtectedSubscription())
+        co_return;
+    if (hasStoredEntriesBlock()) {
+        AppLogger::subscription.info(
+            "macOS upgradeProtectedSubscriptionFromAPI: entries block ready — no direct /vpn/config");
+        co_return;
+    }
+
+    const AccountEpoch asked;
+    std::optional<QString> url;
+    QStringList configs;
+    try {
+        url = (co_await withTimeout(5s, api::fetchVPNConfig())).subscriptionUrl;
+        if (url)
+            configs = co_await api::fetchSubscriptionConfigs(*url);
+    } catch (const std::exception &) {
+        // With the address known, the next refresh brings what it gives.
+        if (!url)
+            AppLogger::subscription.info("macOS: API config fetch failed — keeping bundled config");
+    }
+    auto source = store.getProtectedSubscription();
+    if (!url || !source || !asked.isCurrent())
+        co_return;
+    source->url = *url;
+    if (!configs.isEmpty())
+        source->configStrings = configs;
+    store.updateSubscription(*source);
+    AppLogger::subscription.info("macOS: upgraded protected subscription from API");
+}
