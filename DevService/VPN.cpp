@@ -136,10 +136,15 @@ void DevService::addLocations()
         const bool isOther = &location != &catalogue.location(std::exchange(chosen, group));
         return VPNLocationSelectResponse{true, VPNLocationBrief{location.city, location.countryCode}, isOther};
     });
-    // What a running tunnel asks: whether it should move.
+    // What a running tunnel asks: whether it should move, or where to when its node is dead.
     operations_.on("GET /vpn/assignment", [this](const Call &call) {
         const auto &location = catalogue.location(accounts.signedIn(call).group);
         const auto applied = call.query("applied").remove(".localhost");
+        if (call.query("nodeUnreachable") == "1") {
+            const auto &other = catalogue.locations[applied == catalogue.locations.first().group ? 1 : 0];
+            accounts.signedIn(call).group = other.group;
+            return QJsonObject{{"success", true}, {"replacementStatus", "given"}, {"replacement", other.group}};
+        }
         return QJsonObject{{"success", true},         {"group", location.group},
                            {"appliedGroup", applied}, {"refetchConfig", applied != location.group},
                            {"reconnect", "now"},      {"locationsVersion", "1"}};

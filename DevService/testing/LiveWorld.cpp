@@ -1,5 +1,6 @@
 #include "DevService/testing/LiveWorld.h"
 
+#include "Platform/network/SystemNetwork.h"
 #include "Platform/process/Program.h"
 #include "Platform/testing/OtherProcess.h"
 #include "Platform/testing/SecretSession.h"
@@ -31,6 +32,7 @@ LiveWorld::Home::Home()
     session().clear();
     for (const auto *variable : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME"})
         qputenv(variable, QFile::encodeName(filePath(variable)));
+    qputenv(SystemNetwork::loopbackOnly, "1");
     // The test may play the login manager.
     qputenv("DBUS_SYSTEM_BUS_ADDRESS", qgetenv("DBUS_SESSION_BUS_ADDRESS"));
 }

@@ -6,7 +6,10 @@
 #include "Platform/testing/OtherProcess.h"
 #include "Platform/vpn/VPNClient.h"
 #include "Platform/vpn/VPNMessages.h"
+#include "TAVICore/account/SignInAPI.h"
+#include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVICore/tunnel/DesiredState.h"
+#include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVICore/tunnel/ZuriruEntryRecord.h"
 #include "TAVICore/tunnel/ZuriruLifeRecord.h"
 #include "TAVICore/tunnel/ZuriruLogFiles.h"
@@ -38,6 +41,11 @@ struct Live : LiveWorld {
     {
         profile.isOnDemandEnabled = isArmed;
         profile = await(vpn.save(profile));
+    }
+    void signIn()
+    {
+        SharedAuthKeychain::setAppPrefix("com.tavione.vpn");
+        SharedAuthKeychain::saveToken(await(api::authWithDevice("pc", "PC", "macos")).token);
     }
     /// A start on demand would have been told before the answer to a later call.
     void expectToStayDown()
@@ -140,6 +148,21 @@ TEST(LiveTunnelTest, ComesBackWhenArmedAndStaysDownWhenNot)
     EXPECT_EQ(live.tunnel.lastError()->code, -4);
     DesiredState::set(true, "test");
     live.expect({connecting, connected});
+}
+
+TEST(LiveTunnelTest, TheExtensionAsksTheServiceByItselfAndMoves)
+{
+    Live live;
+    live.signIn();
+    live.service.troubles = {{.host = "nl-ams.localhost", .engine = EngineTrouble::fail}};
+    await(live.tunnel.start());
+    live.expect({connecting, disconnected});
+    ASSERT_TRUE(waitUntil([] { return PendingAssignment::stored().has_value(); }));
+
+    await(live.tunnel.start());
+    live.expect({connecting, connected});
+    EXPECT_EQ(live.service.tunnels(), QStringList{"de-fra.localhost"});
+    EXPECT_EQ(AppliedNode::host(), "de-fra.localhost");
 }
 
 TEST(LiveTunnelTest, TheProviderHearsOfSleepAndWakeInPairs)

@@ -134,8 +134,14 @@ QList<NetworkInterface> SystemNetwork::interfaces() const
 
 Task<QList<QHostAddress>> SystemNetwork::resolve(QString host)
 {
+    // These names are this machine's (RFC 6761), but the C library would ask the DNS for them.
+    if (host.endsWith(".localhost", Qt::CaseInsensitive))
+        host = "localhost";
+    const auto literal = parseAddress(host);
+    if (qEnvironmentVariableIsSet(loopbackOnly) && !literal.isLoopback() && host != "localhost")
+        throw ConnectionError(ConnectionError::Kind::DNS, QHostInfo::HostNotFound, "beyond this machine");
     // For an address, QHostInfo would ask the DNS for its name first, which may take ten seconds where that is silent.
-    if (const auto literal = parseAddress(host); !literal.isNull())
+    if (!literal.isNull())
         co_return {literal};
     const Promise<QHostInfo> answered;
     QHostInfo::lookupHost(host, &notifier_, [answered](const QHostInfo &answer) { answered.finish(answer); });

@@ -7,6 +7,10 @@
 /// The network as the kernel reports it, and what NetworkManager says of its cost.
 class SystemNetwork : public Network {
 public:
+    /// With this variable in its environment a program finds no host but this machine, and so reaches none. It is for
+    /// the real programs in tests and trials, which would dial public resolvers otherwise.
+    static constexpr auto loopbackOnly = "LOOPBACK_ONLY";
+
     SystemNetwork();
     ~SystemNetwork() override;
 

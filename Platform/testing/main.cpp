@@ -1,6 +1,8 @@
 // The main() of every test program. `--file=NAME.cpp` runs the tests of one file, and fails when it
 // holds none; all options of GoogleTest work too.
 
+#include "Platform/network/SystemNetwork.h"
+
 #include <gtest/gtest.h>
 
 #include <QtGui>
@@ -42,6 +44,7 @@ int main(int argc, char **argv)
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     qputenv("QT_QUICK_BACKEND", "software");
+    qputenv(SystemNetwork::loopbackOnly, "1");
     qInstallMessageHandler(failOnMarkupErrors);
     QGuiApplication application(argc, argv);
     return RUN_ALL_TESTS();

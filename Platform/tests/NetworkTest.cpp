@@ -27,13 +27,24 @@ TEST(NetworkTest, KnowsTheMachinesInterfacesAndNames)
     EXPECT_TRUE(loopback->addresses.contains(QHostAddress(QHostAddress::LocalHost)));
     EXPECT_FALSE(network.path->interfaces.contains({"lo", NetworkInterface::Type::Loopback}));
     EXPECT_TRUE(!network.path->isSatisfied() || network.sources.get() != QList<QHostAddress>(2));
+}
 
-    // A literal address asks nobody.
+TEST(NetworkTest, ProgramsThatATestStartsFindNoOtherMachine)
+{
+    const TestWorld world;
+    SystemNetwork network;
+    for (const auto *host : {"localhost", "node.localhost", "127.0.0.2", "::1"})
+        EXPECT_TRUE(await(network.resolve(host)).first().isLoopback()) << host;
+    for (const auto *host : {"192.0.2.1", "2001:db8::1", "localhost.invalid"})
+        EXPECT_THROW(await(network.resolve(host)), ConnectionError) << host;
+
+    // Otherwise a literal address is its own, and asks nobody.
+    qunsetenv(SystemNetwork::loopbackOnly);
     const auto literal = start(network.resolve("192.0.2.1"));
     settle();
+    qputenv(SystemNetwork::loopbackOnly, "1");
     ASSERT_TRUE(literal.isDone());
     EXPECT_EQ(literal.result(), QList{QHostAddress("192.0.2.1")});
-    EXPECT_THROW(await(network.resolve("no-such-name.invalid")), ConnectionError);
 }
 
 TEST(NetworkTest, TellsPublicAddressesFromReservedOnes)

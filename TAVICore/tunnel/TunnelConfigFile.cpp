@@ -7,6 +7,7 @@
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/tunnel/TrustZuriruConfig.h"
+#include "TAVICore/tunnel/TunnelRecords.h"
 
 using Members = QMap<QString, QString>;
 
@@ -56,6 +57,9 @@ double TunnelConfigFile::writtenByAppAt()
 
 void TunnelConfigFile::noteWrittenByApp()
 {
+    // An assignment that was stored while the clock ran ahead would pass for the newer one.
+    if (const auto pending = PendingAssignment::stored(); pending && pending->at > Clock::shared().now())
+        PendingAssignment::dropIf(pending->config);
     AppGroup::defaults().set(writtenAtKey, Clock::shared().now());
 }
 

@@ -3,6 +3,7 @@
 #include "Platform/defaults/Defaults.h"
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/policy/ClientPolicy.h"
+#include "TAVICore/tunnel/TunnelConfigFile.h"
 
 namespace {
 
@@ -59,6 +60,9 @@ std::optional<PendingAssignment> PendingAssignment::stored()
 void PendingAssignment::store(const QString &config, const QString &source)
 {
     defaults().transaction([&] {
+        // A stamp of a clock that ran ahead would outdate all that is assigned until then.
+        if (TunnelConfigFile::writtenByAppAt() > Clock::shared().now())
+            TunnelConfigFile::noteWrittenByApp();
         defaults().set(pendingConfigKey, config);
         defaults().set(pendingSourceKey, source);
         defaults().set(pendingAtKey, Clock::shared().now());

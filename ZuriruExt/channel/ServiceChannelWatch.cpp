@@ -35,6 +35,11 @@ bool ServiceChannelWatch::serviceChannelPeriodicCheck()
         fetcher_.fetchPersonalConfigIfNeeded();
 
     const auto verdict = serviceChannelCapCheck(raisedConfig_);
+    // Where the hand-over can't be written down, every start makes it anew: to cancel these would never end.
+    if (verdict.kind == ServiceChannelCapVerdict::handOver && !isServiceAccountConfig(raisedConfig_)
+        && !TunnelConfigFile::write(verdict.config))
+        return false;
+
     const auto uptime = serviceChannelUptime();
     const auto postFired = [&](const char *action) {
         postVPNTransition({.event = "layer-fire", .stage = "watchdog", .action = action, .elapsedSec = uptime});

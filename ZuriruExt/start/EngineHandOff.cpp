@@ -3,6 +3,8 @@
 #include "Platform/tasks/TaskOwner.h"
 #include "Platform/tunnel/TunnelEngine.h"
 #include "Platform/vpn/VPNProfile.h"
+#include "TAVICore/brand/ServiceAccount.h"
+#include "TAVICore/tunnel/ServiceChannel.h"
 #include "TAVICore/tunnel/ZuriruEntryRecord.h"
 #include "TAVICore/tunnel/ZuriruFailRecord.h"
 #include "ZuriruExt/provider/TunnelFailures.h"
@@ -35,6 +37,14 @@ Task<std::optional<EngineFailure>> startEngine(QString config)
     co_return std::nullopt;
 }
 
+/// A service channel whose window is over would be cut as soon as it is up, and raised again as soon as it is cut.
+bool mayFallBackOn(const VPNSettings &profile)
+{
+    const QString saved = profile.configuration.value("config");
+    return !saved.isEmpty()
+        && (!isServiceAccountConfig(saved) || serviceChannelCapCheck(saved).kind != ServiceChannelCapVerdict::cut);
+}
+
 } // namespace
 
 Task<StartConfiguration> EngineHandOff::raise(StartConfiguration chosen, VPNSettings profile)
@@ -42,7 +52,7 @@ Task<StartConfiguration> EngineHandOff::raise(StartConfiguration chosen, VPNSett
     auto failure = co_await startEngine(chosen.config);
     if (failure)
         chosen.noteAssignmentFailed();
-    if (failure && TunnelEngine::isRejection(failure->error) && profile.configuration.contains("config")) {
+    if (failure && TunnelEngine::isRejection(failure->error) && mayFallBackOn(profile)) {
         tunnelLog("The engine rejected the chosen config — starting on the saved profile");
         chosen = {.config = TrustZuriruConfig::addingStoredEntryCredentials(profile.configuration["config"]),
                   .cause = "profile_fallback"};

@@ -93,6 +93,16 @@ TEST_F(ServiceChannelWatchTest, TheWindowEndsThoughItsMarksWereCleared)
     EXPECT_EQ(cancels, 1);
 }
 
+TEST_F(ServiceChannelWatchTest, AHandOverThatCannotBeWrittenDownSparesThePersonsTunnel)
+{
+    cachePersonalConfig(assigned);
+    ServiceChannelMarks::update([](ServiceChannelMarks &marks) { marks = {true, Clock::shared().now() - 400}; });
+    ASSERT_TRUE(QDir().mkpath(*TunnelConfigFile::path()));
+    watch.emplace(assigned, log, [this] { ++cancels; });
+    world.advance(1min);
+    EXPECT_EQ(cancels, 0);
+}
+
 TEST_F(ServiceChannelWatchTest, ReportsGoThroughTheTunnelWhileItIsTheChannel)
 {
     // A request that must stay outside of the tunnel fails before it is sent: nothing leads out.

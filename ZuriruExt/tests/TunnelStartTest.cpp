@@ -295,6 +295,30 @@ TEST_F(TunnelStartTest, ARejectedDocumentIsFollowedByTheProfileOnceAndBlamesNoNo
     EXPECT_EQ(raise().value().text, "bad document");
 }
 
+TEST_F(TunnelStartTest, TheProfileIsNoWayBackOntoAServiceChannelThatWasCut)
+{
+    host.settings.configuration["config"] = channel;
+    ServiceChannelMarks::update([](ServiceChannelMarks &marks) { marks.activatedAt = Clock::shared().now() - 400; });
+    engine.failures = {rejection};
+    EXPECT_EQ(raise().value().text, "bad document");
+}
+
+TEST_F(TunnelStartTest, WhatWasWrittenLastIsRaisedThoughTheClockRanAheadBefore)
+{
+    TunnelConfigFile::noteWrittenByApp();
+    world.clock.jump(-1h);
+    PendingAssignment::store(assigned, "poll");
+    ASSERT_FALSE(raise());
+    EXPECT_EQ(setting("hostname"), R"("assigned.example")");
+    lower();
+
+    PendingAssignment::store(assigned, "poll");
+    world.clock.jump(-1h);
+    TunnelConfigFile::noteWrittenByApp();
+    ASSERT_FALSE(raise());
+    EXPECT_EQ(setting("hostname"), R"("own.example")");
+}
+
 TEST_F(TunnelStartTest, AFailedNodeIsReplacedForTheNextStartWithinTheBudget)
 {
     answerAsks(replacement());
