@@ -6,7 +6,9 @@
 #include "Platform/tunnel/TunnelEngine.h"
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/ReplacementAsk.h"
+#include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/ZuriruEntryRecord.h"
 #include "TAVICore/tunnel/ZuriruFailRecord.h"
 #include "ZuriruExt/channel/VPNTransition.h"
@@ -45,6 +47,12 @@ FailureClass classify(const VPNError &error)
     return {"zuriru_start_fail", "zuriru"};
 }
 
+/// Those of an entry lie in the keychain, which may be locked.
+bool lacksCredentials(const QString &config)
+{
+    return TrustZuriruConfig::entryNumber(config) && ConfigLink::parse(config)->user.isEmpty();
+}
+
 Task<Replacement> askOrRefund(QString config)
 {
     const auto replacement = co_await askReplacement(config, TunnelLog::write);
@@ -80,7 +88,7 @@ void TunnelFailures::startFailed(const QString &config, const VPNError &error, q
     const auto failure = classify(error);
     ZuriruFailRecord::write(failure.reason, failure.stage, LogRedaction::secrets(QString::fromUtf8(error.what())),
                             innerMs);
-    if (TunnelEngine::isRejection(error)) {
+    if (TunnelEngine::isRejection(error) || lacksCredentials(config)) {
         tunnelLog("Raise failed on OUR side (dns/parse/profile TOML) — not reporting the node as unreachable, no "
                   "replacement asked");
         return;

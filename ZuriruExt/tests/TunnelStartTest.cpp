@@ -295,6 +295,16 @@ TEST_F(TunnelStartTest, ARejectedDocumentIsFollowedByTheProfileOnceAndBlamesNoNo
     EXPECT_EQ(raise().value().text, "bad document");
 }
 
+TEST_F(TunnelStartTest, ALockedKeychainIsNotTheEntrysFault)
+{
+    storeEntries();
+    TunnelConfigFile::write(entryLink(1));
+    world.keychain.locked = true;
+    engine.failures = {refusal};
+    EXPECT_TRUE(raise());
+    EXPECT_TRUE(VPNEntries::shared().recentlyFailedAt().isEmpty());
+}
+
 TEST_F(TunnelStartTest, TheProfileIsNoWayBackOntoAServiceChannelThatWasCut)
 {
     host.settings.configuration["config"] = channel;
