@@ -93,8 +93,9 @@ int DevService::asked(const QString &path) const
 {
     int count = 0;
     for (const auto &server : servers_) {
-        count += std::ranges::count(server->requests, Operations::whole(path),
-                                    [](const Request &request) { return request.url.section('?', 0, 0); });
+        count += std::ranges::count_if(server->requests, [&](const Request &request) {
+            return path.isEmpty() || request.url.section('?', 0, 0) == Operations::whole(path);
+        });
     }
     return count;
 }

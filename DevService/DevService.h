@@ -54,7 +54,7 @@ public:
 
     /// "https://localhost:40123"
     QString origin() const { return servers_.front()->url(""); }
-    /// How often a path was asked for.
+    /// How often a path was asked for; all of them for an empty one.
     int asked(const QString &path) const;
     /// The names of the entries to which a stand-in engine has a tunnel.
     QStringList tunnels() const;

@@ -26,9 +26,7 @@ TEST(Windows, EachKind)
     const auto kinds = QMetaEnum::fromType<MacWindowManager::Kind>();
     for (int i = 0; i < kinds.keyCount(); ++i) {
         const auto kind = MacWindowManager::Kind(kinds.value(i));
-        // One without a page and a title has nothing to show.
-        if (auto &window = MacWindowManager::shared().show(kind); !window.title().isEmpty())
-            look(window, kinds.key(i));
+        look(MacWindowManager::shared().show(kind), kinds.key(i));
         MacWindowManager::shared().close(kind);
     }
 }

@@ -1,6 +1,7 @@
 #include "Platform/testing/TestWorld.h"
 
 #include "Platform/defaults/Defaults.h"
+#include "Platform/desktop/LoginItem.h"
 #include "Platform/files/Files.h"
 #include "Platform/tasks/Loop.h"
 #include "Platform/testing/TestBrowser.h"
@@ -19,6 +20,7 @@ TestWorld::TestWorld()
 {
     world_.provide<ContentBlockers>(std::make_shared<TestBrowser>());
     world_.provide<Files>(std::make_shared<Files>(folder_.path()));
+    world_.provide(std::make_shared<LoginItem>(folder_.filePath("autostart")));
     world_.provide<DefaultsSuites>(std::make_shared<DefaultsSuites>(DefaultsSuites::InMemory));
     world_.provide<Notifications>(std::make_shared<TestNotifications>());
     world_.provide(std::make_shared<TrustRoots>(TrustRoots::Roots::None));

@@ -30,12 +30,6 @@ auto latestPick()
     return std::pair(locations.explicitSelection(), locations.lastExplicitPickAt());
 }
 
-void write(const QString &config)
-{
-    if (const auto file = path(); file && Files::replace(*file, config.toUtf8()))
-        AppLogger::vpn.info("[BG-ConfigCache] Updated cached config (%ld chars)", config.size());
-}
-
 Task<> registerDevice()
 {
     // The channel is up for a door then, and a guest account would overtake the person's own choice.
@@ -64,11 +58,22 @@ std::optional<QString> ConfigCache::read()
     return content.isEmpty() ? std::nullopt : std::optional(QString::fromUtf8(content));
 }
 
+void ConfigCache::write(const QString &config)
+{
+    if (const auto file = path(); file && Files::replace(*file, config.toUtf8()))
+        AppLogger::vpn.info("[BG-ConfigCache] Updated cached config (%ld chars)", config.size());
+}
+
+void ConfigCache::erase()
+{
+    if (const auto file = path())
+        Files::remove(*file);
+}
+
 void ConfigCache::remove()
 {
     tasks_.endAll();
-    if (const auto file = path())
-        Files::remove(*file);
+    erase();
 }
 
 void ConfigCache::refreshConfigCacheInBackground(const std::optional<QString> &profileURL)

@@ -11,6 +11,8 @@ public:
     explicit ConfigCache(VPNManager &manager) : manager_(manager) {}
 
     static std::optional<QString> read();
+    static void write(const QString &config);
+    static void erase();
     /// Also ends the refreshes that are under way.
     void remove();
 

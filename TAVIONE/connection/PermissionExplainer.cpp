@@ -3,6 +3,7 @@
 #include "Platform/tasks/Timing.h"
 #include "Platform/vpn/VPNClient.h"
 #include "TAVICore/log/AppLogger.h"
+#include "TAVIONE/connection/VPNManagerError.h"
 #include "TAVIONE/connection/WaitForTaskWithDeadline.h"
 
 Task<std::optional<bool>> systemHasVPNProfiles()
@@ -37,8 +38,12 @@ Task<bool> PermissionExplainer::awaitExplainer()
     }
     if (!explaining_.state() || explaining_.isDone())
         explaining_ = tasks_.start(hook_.explain);
-    if (co_await waitForTaskWithDeadline(explaining_))
-        co_return true;
+    try {
+        if (co_await waitForTaskWithDeadline(explaining_))
+            co_return true;
+    } catch (const VPNManagerError &) {
+        co_return false;
+    }
     AppLogger::vpn.error("awaitExplainer: explainer never resumed within 120s — refusing (orphaned continuation?)");
     explaining_ = {};
     if (hook_.abandon)

@@ -7,7 +7,8 @@
 class PermissionExplainer {
 public:
     struct Hook {
-        /// Shows the explanation, and ends when the person has gone through it.
+        /// Shows the explanation, and ends when the person has gone through it; throws VPNManagerError when
+        /// they close it.
         std::function<Task<>()> explain;
         /// Nobody waits for it any more.
         std::function<void()> abandon;

@@ -308,11 +308,11 @@ void VPNManager::noteSwitchOn(const QString &by)
     setSwitchedOff(false);
 }
 
-void VPNManager::standDownVPN(const QString &reason)
+TaskOwner::Started<void> VPNManager::standDownVPN(const QString &reason)
 {
     setDesiredConnected(false, "standDownVPN(reason:)");
-    profile_->disableOnDemand(false);
     AppLogger::vpn.info("standDownVPN(%s): the wish is off, and on-demand disarmed", reason);
+    return profile_->disableOnDemand(false);
 }
 
 void VPNManager::setAutoReconnectEnabled(bool enabled)

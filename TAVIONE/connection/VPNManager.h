@@ -87,8 +87,9 @@ public:
     /// Starts taking the tunnel down; the status tells when that is done.
     void disconnect(bool userInitiated, const std::optional<QString> &cutWhy = {},
                     std::source_location caller = std::source_location::current());
-    /// Nothing raises the tunnel by itself from now on. One that is up stays.
-    void standDownVPN(const QString &reason);
+    /// Nothing raises the tunnel by itself from now on. One that is up stays. May be awaited, until the profile is
+    /// saved.
+    TaskOwner::Started<void> standDownVPN(const QString &reason);
 
     /// Until the system's profiles have been looked through after the launch.
     Task<> waitForVPNManagerReady();

@@ -1,9 +1,9 @@
 #include "TAVIONE/messages/MacBottomSheetHost.h"
 
-#include "Platform/desktop/Desktop.h"
 #include "Platform/world/World.h"
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVIONE/messages/LifecycleCoordinator.h"
+#include "TAVIONE/shell/DeepLinkRouter.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 
 MacBottomSheetHost &MacBottomSheetHost::shared()
@@ -33,7 +33,7 @@ void MacBottomSheetHost::performLifecycleAction(const LifecycleButtonAction &act
     }
     coordinator.dismiss(true, reason);
     if (action.kind == LifecycleButtonAction::Deeplink)
-        Desktop::shared().open(action.target);
+        DeepLinkRouter::handle(action.target);
     else if (action.kind == LifecycleButtonAction::OpenSettings)
         MacWindowManager::shared().showSettingsWindow();
 }

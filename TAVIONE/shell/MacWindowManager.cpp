@@ -1,5 +1,6 @@
 #include "TAVIONE/shell/MacWindowManager.h"
 
+#include "Platform/defaults/Defaults.h"
 #include "Platform/texts/Texts.h"
 #include "Platform/world/World.h"
 #include "TAVICore/events/Telemetry.h"
@@ -21,11 +22,11 @@ Entry entryFor(MacWindowManager::Kind kind)
 {
     switch (kind) {
     case MacWindowManager::Consent:
-        return {"EmptyPage", {.title = localized("consent_title"), .size = {500, 500}, .closable = false}};
+        return {"MacConsentView", {.title = localized("consent_title"), .size = {500, 500}}};
     case MacWindowManager::Onboarding:
-        return {"EmptyPage", {.title = localized("welcome_guide"), .size = {560, 480}}};
+        return {"MacOnboardingView", {.title = localized("welcome_guide"), .size = {560, 480}}};
     case MacWindowManager::InitSetup:
-        return {"EmptyPage", {.title = localized("init_first_setup"), .size = {420, 400}}};
+        return {"MacInitSetupView", {.title = localized("init_first_setup"), .size = {420, 400}}};
     case MacWindowManager::Main:
         return {"MenuBarPopoverView",
                 {.title = "TAVIONE",
@@ -41,7 +42,8 @@ Entry entryFor(MacWindowManager::Kind kind)
             {.title = "TAVIONE", .size = {460, 640}, .minimumSize = {420, 560}, .minimizable = true, .resizable = true},
             {"notices", "feedback", "version"}};
     case MacWindowManager::Gate:
-        return {"EmptyPage", {.size = {420, 560}, .minimumSize = {420, 420}, .closable = false, .resizable = true}};
+        return {"VPNPermissionGateSheet",
+                {.title = "TAVIONE", .size = {420, 560}, .minimumSize = {420, 420}, .resizable = true}};
     case MacWindowManager::ServerPicker:
         return {"VPNLocationView",
                 {.title = localized("vpn_location_title"),
@@ -83,11 +85,17 @@ DesktopWindow &MacWindowManager::show(Kind kind, const QVariantMap &properties)
         const auto entry = entryFor(kind);
         window = std::make_unique<DesktopWindow>(Interface::shared(), entry.form);
         showPage(*window, entry.page, entry.layers, properties);
-        connect(window.get(), &DesktopWindow::closed, this, [this, kind] { close(kind); });
+        connect(window.get(), &DesktopWindow::closed, this, [this, kind] {
+            Q_EMIT closedByPerson(kind);
+            close(kind);
+        });
         if (kind == Main)
             Telemetry::screen("vpn");
     }
     window->present();
+    // Not when it gets the focus, which may follow the mouse.
+    if (kind == Main)
+        close(Settings);
     return *window;
 }
 
@@ -108,7 +116,7 @@ void MacWindowManager::close(Kind kind)
     window->deleteLater();
     if (kind == Settings)
         post(SettingsWindowClosed{});
-    Q_EMIT windowClosed();
+    Q_EMIT windowClosed(kind);
 }
 
 void MacWindowManager::showAuthWindow(bool startAtSignIn)
@@ -118,15 +126,30 @@ void MacWindowManager::showAuthWindow(bool startAtSignIn)
     show(Auth, {{"startAtSignIn", startAtSignIn}});
 }
 
+void MacWindowManager::openSettings(const QString &tab)
+{
+    Defaults::standard().set("pendingSettingsTab", tab);
+    show(Settings);
+    post(OpenSettingsTab{tab});
+}
+
 PanelWindow &MacWindowManager::panel()
 {
     if (!panel_) {
         panel_ = std::make_unique<PanelWindow>(Interface::shared());
         panel_->setTitle("TAVIONE");
         panel_->resize(320, 480);
+        connect(panel_.get(), &QWindow::visibleChanged, this,
+                [this](bool isVisible) { Q_EMIT isVisible ? panelOpened() : panelClosed(); });
         showPage(*panel_, "MenuBarPopoverView", {"feedback", "notices", "version"}, {{"inPanel", true}});
     }
     return *panel_;
+}
+
+void MacWindowManager::closePanel()
+{
+    if (panel_)
+        panel_->hide();
 }
 
 void MacWindowManager::togglePanel(const QRect &icon)
@@ -140,10 +163,6 @@ void MacWindowManager::togglePanel(const QRect &icon)
 
 void MacWindowManager::focusMoved(const QWindow *focused)
 {
-    if (!focused)
-        return;
-    if (focused == window(Main))
-        close(Settings);
-    else if (focused == window(Settings))
+    if (focused && focused == window(Settings))
         post(SettingsWindowOpened{});
 }

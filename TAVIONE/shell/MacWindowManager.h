@@ -24,6 +24,8 @@ public:
     void showServerPickerWindow() { show(ServerPicker); }
     void showGuestLinkPromptWindow() { show(GuestLinkPrompt); }
     void showSettingsWindow() { show(Settings); }
+    /// On this tab, whether they are open already or not.
+    void openSettings(const QString &tab);
 
     /// Brings the window of this kind to the front, and makes it first if there is none, with these for its page.
     DesktopWindow &show(Kind kind, const QVariantMap &properties = {});
@@ -37,9 +39,15 @@ public:
     /// Panel and main window show the same, so that only one of them is open.
     void closeMainWindowForPopover() { close(Main); }
     PanelWindow &panel();
+    bool isPanelOpen() const { return panel_ && panel_->isVisible(); }
+    void closePanel();
 
 Q_SIGNALS:
-    void windowClosed();
+    void windowClosed(MacWindowManager::Kind kind);
+    /// Before that, when it was by the window's own control.
+    void closedByPerson(MacWindowManager::Kind kind);
+    void panelOpened();
+    void panelClosed();
 
 private:
     void focusMoved(const QWindow *window);

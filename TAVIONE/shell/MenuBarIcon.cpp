@@ -2,7 +2,7 @@
 
 #include "Platform/texts/Texts.h"
 #include "TAVIONE/connection/VPNManager.h"
-#include "TAVIONE/shell/MacWindowManager.h"
+#include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIUIKit/text/SymbolPicture.h"
 
 #include <QPainter>
@@ -12,7 +12,7 @@ MenuBarIcon::MenuBarIcon()
     status_ = VPNManager::shared().status.observe([this](const VPNStatus &) { draw(); });
     QObject::connect(&icon_, &QSystemTrayIcon::activated, &icon_, [this](QSystemTrayIcon::ActivationReason reason) {
         if (reason == QSystemTrayIcon::Trigger)
-            MacWindowManager::shared().togglePanel(icon_.geometry());
+            FirstRunCoordinator::shared().togglePanel(icon_.geometry());
     });
     language_ = Texts::shared().language.observe([this](const QString &) { fillMenu(); });
     icon_.setContextMenu(&menu_);
@@ -42,7 +42,7 @@ void MenuBarIcon::fillMenu()
 {
     auto &windows = MacWindowManager::shared();
     menu_.clear();
-    menu_.addAction(localized("open_main_window"), &windows, &MacWindowManager::showMainWindow);
+    menu_.addAction(localized("open_main_window"), &windows, [] { FirstRunCoordinator::shared().open(); });
     menu_.addAction(localized("settings"), &windows, &MacWindowManager::showSettingsWindow);
     menu_.addSeparator();
     menu_.addAction(localized("quit_button"), qApp, &QCoreApplication::quit);

@@ -2,6 +2,7 @@
 
 #include "Platform/desktop/Quitting.h"
 #include "Platform/desktop/Tray.h"
+#include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 
@@ -23,7 +24,7 @@ Presence::Presence()
 
 void Presence::open(const QStringList &links)
 {
-    MacWindowManager::shared().showMainWindow();
+    FirstRunCoordinator::shared().open();
     for (const auto &link : links)
         post(LinkArrived{link});
 }

@@ -3,7 +3,7 @@
 #include "Platform/time/Clock.h"
 #include "Platform/values/Observation.h"
 
-/// Sees to it that the application never runs unseen. Without a tray its main window opens, and the last window that
+/// Sees to it that the application never runs unseen. Without a tray a window opens, and the last window that
 /// closes ends it.
 class Presence : public QObject {
 public:

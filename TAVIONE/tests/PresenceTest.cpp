@@ -1,8 +1,10 @@
 #include "TAVIONE/shell/Presence.h"
 
+#include "Platform/defaults/Defaults.h"
 #include "Platform/desktop/Quitting.h"
 #include "Platform/desktop/Tray.h"
 #include "Platform/testing/TestWorld.h"
+#include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 #include "TAVIONE/shell/MenuBarIcon.h"
@@ -45,6 +47,9 @@ class PresenceTest : public testing::Test {
 protected:
     PresenceTest()
     {
+        for (const auto *step : {"hasGivenDataConsent", "hasShownAppleSignInGate", "hasCompletedMacInitSetup"})
+            Defaults::standard().set(step, true);
+        KeychainHelper::shared().saveToken("token");
         QObject::connect(&Quitting::shared(), &Quitting::decided, [this] { ended = true; });
         settle();
     }

@@ -12,6 +12,8 @@ Flickable {
     property real topPadding: padding
     property real bottomPadding: padding
     property real maximumWidth: 560
+    /// Content that is lower than its place stands in the middle.
+    property bool centred: false
     property alias spacing: column.spacing
 
     function scrollTo(y) {
@@ -36,7 +38,7 @@ Flickable {
     Column {
         id: column
         x: (area.width - width) / 2
-        y: area.topPadding
+        y: area.topPadding + (area.centred ? Math.round(Math.max(0, area.height - area.contentHeight) / 2) : 0)
         width: Math.min(area.width - 2 * area.padding, area.maximumWidth)
         spacing: 12
     }

@@ -1,0 +1,45 @@
+#include "Platform/desktop/LoginItem.h"
+
+#include "Platform/files/Files.h"
+#include "Platform/process/Program.h"
+#include "Platform/world/World.h"
+
+/// A program's path as an entry's "Exec" takes it: quoted, and then escaped like every value.
+static QString command(QString path)
+{
+    static const QRegularExpression special(R"((["`$\\]))");
+    return '"' + path.replace(special, R"(\\1)").replace('\\', R"(\\)").replace('\n', R"(\n)").replace('%', "%%") + '"';
+}
+
+LoginItem &LoginItem::shared()
+{
+    return World::shared<LoginItem>();
+}
+
+LoginItem::LoginItem()
+    : LoginItem(QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/autostart")
+{
+}
+
+QString LoginItem::path() const
+{
+    return folder_ + '/' + Program::shared().brandIdentifier + ".desktop";
+}
+
+bool LoginItem::isEnabled() const
+{
+    static const QRegularExpression switchedOff(R"(^(Hidden *= *true|X-GNOME-Autostart-enabled *= *false))",
+                                                QRegularExpression::MultilineOption);
+    const auto entry = Files::read(path());
+    return entry && !QString::fromUtf8(*entry).contains(switchedOff);
+}
+
+bool LoginItem::setEnabled(bool enabled)
+{
+    if (!enabled)
+        return Files::remove(path());
+    const auto entry = QString("[Desktop Entry]\nType=Application\nName=%1\nExec=%2\nIcon=%3\n")
+                           .arg(QCoreApplication::applicationName(), command(QCoreApplication::applicationFilePath()),
+                                Program::shared().brandIdentifier);
+    return Files::makeFolder(folder_) && Files::replace(path(), entry.toUtf8());
+}

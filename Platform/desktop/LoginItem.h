@@ -1,0 +1,19 @@
+#pragma once
+
+/// Whether the desktop starts the application at login: its entry in the person's autostart folder, which they can
+/// switch off or remove in the desktop's own settings too.
+class LoginItem {
+public:
+    static LoginItem &shared();
+    LoginItem();
+    explicit LoginItem(QString folder) : folder_(std::move(folder)) {}
+
+    bool isEnabled() const;
+    /// False when the entry can't be written or removed.
+    bool setEnabled(bool enabled);
+
+    QString path() const;
+
+private:
+    QString folder_;
+};

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QtQml/qqmlregistration.h>
+
+/// The notice of what the application collects. It asks for nothing.
+class ConsentNoticeModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    /// Terms and privacy policy, as LinkText takes them.
+    Q_PROPERTY(QString links READ links CONSTANT)
+
+public:
+    QString links() const;
+
+    /// `source` is where it was opened from.
+    Q_INVOKABLE void noteShown(const QString &source);
+    Q_INVOKABLE void noteClosed(const QString &source);
+};

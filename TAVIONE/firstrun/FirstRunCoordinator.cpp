@@ -1,0 +1,189 @@
+#include "TAVIONE/firstrun/FirstRunCoordinator.h"
+
+#include "Platform/defaults/Defaults.h"
+#include "Platform/desktop/Quitting.h"
+#include "Platform/tasks/Timing.h"
+#include "Platform/texts/Texts.h"
+#include "Platform/world/World.h"
+#include "TAVICore/account/AccountMessages.h"
+#include "TAVICore/account/CurrentAccount.h"
+#include "TAVICore/credentials/SharedAuthKeychain.h"
+#include "TAVICore/events/ReportsAPI.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVIONE/notifications/HostedManager.h"
+#include "TAVIONE/restricted/ServiceChannelGate.h"
+#include "TAVIONE/shell/AutoConnect.h"
+#include "TAVIONE/shell/DeliverWithRetry.h"
+#include "TAVIONE/shell/Questions.h"
+#include "TAVIONE/signin/DeviceSignIn.h"
+
+using enum MacWindowManager::Kind;
+
+namespace {
+
+constexpr auto consentKey = "hasGivenDataConsent";
+constexpr auto signInKey = "hasShownAppleSignInGate";
+constexpr auto setupKey = "hasCompletedMacInitSetup";
+
+bool isSignedIn()
+{
+    return CurrentAccount::shared().isSignedIn();
+}
+
+bool requiresSignIn()
+{
+    return !isSignedIn() && !DeviceSignIn::hasPassedSignInScreen();
+}
+
+/// A device account comes back without the person's help.
+bool needsDoors()
+{
+    return requiresSignIn()
+        || (!isSignedIn() && (ServiceChannelGate::signedOutDeliberately() || DeviceSignIn::knownUserNeedsDoors()));
+}
+
+bool isSetUp()
+{
+    return Defaults::standard().get(setupKey, false);
+}
+
+} // namespace
+
+FirstRunCoordinator &FirstRunCoordinator::shared()
+{
+    return World::shared<FirstRunCoordinator>();
+}
+
+FirstRunCoordinator::FirstRunCoordinator() : hasConsent_(Defaults::standard().get(consentKey, false))
+{
+    connect(&windows_, &MacWindowManager::closedByPerson, this, &FirstRunCoordinator::closedByPerson);
+    account_ = CurrentAccount::shared().state.observe(
+        [this](const CurrentAccount::State &account) {
+            if (account.isSignedIn && windows_.window(Auth))
+                signInGatePassed();
+        },
+        Published<CurrentAccount::State>::SkipFirst);
+    signOut_ = observe<UserDidLogout>([this](const UserDidLogout &logout) { signedOut(logout.accountDeleted); });
+}
+
+void FirstRunCoordinator::start(Task<> sessionKnown)
+{
+    sessionKnown_ = sessionKnown;
+    tasks_.start([this]() -> Task<> {
+        co_await sleep(1s);
+        whenSessionIsKnown([this] { continueLaunchFlow(); });
+    });
+}
+
+void FirstRunCoordinator::whenSessionIsKnown(std::function<void()> step)
+{
+    if (!sessionKnown_ || sessionKnown_->isDone())
+        return step();
+    tasks_.start([known = *sessionKnown_, step]() -> Task<> {
+        co_await known.ended();
+        step();
+    });
+}
+
+void FirstRunCoordinator::open(MacWindowManager::Kind wanted)
+{
+    whenSessionIsKnown([this, wanted] {
+        if (!showDueWindow())
+            windows_.show(isSetUp() ? wanted : InitSetup);
+    });
+}
+
+void FirstRunCoordinator::togglePanel(const QRect &icon)
+{
+    whenSessionIsKnown([this, icon] {
+        if (!showDueWindow())
+            windows_.togglePanel(icon);
+    });
+}
+
+bool FirstRunCoordinator::showDueWindow()
+{
+    if (hasConsent && !needsDoors())
+        return false;
+    askForSignIn(false);
+    return true;
+}
+
+void FirstRunCoordinator::giveConsent()
+{
+    Defaults::standard().set(consentKey, true);
+    hasConsent_ = true;
+    HostedManager::shared().enableAnalyticsCollection();
+    tasks_.start(deliverWithRetry("reportAppLaunched", 3,
+                                  [] { return api::reportAppLaunched(SharedAuthKeychain::getOrCreateDeviceId()); }));
+    open();
+    windows_.close(Consent);
+}
+
+void FirstRunCoordinator::continueLaunchFlow()
+{
+    AppLogger::app.info("FirstRunCoordinator: hasConsent=%s signedIn=%s setUp=%s", hasConsent.get(), isSignedIn(),
+                        isSetUp());
+    if (!hasConsent || requiresSignIn())
+        askForSignIn(false);
+    else if (!isSetUp() && !needsDoors())
+        windows_.showInitSetupWindow();
+    else if (!isSignedIn() && !ServiceChannelGate::signedOutDeliberately() && !std::exchange(hasOfferedSignIn_, true))
+        askForSignIn(false);
+}
+
+void FirstRunCoordinator::askForSignIn(bool startAtSignIn)
+{
+    if (hasConsent)
+        windows_.showAuthWindow(startAtSignIn);
+    else
+        windows_.showConsentWindow();
+    windows_.closePanel();
+    for (const auto kind : {Main, ServerPicker, GuestLinkPrompt, InitSetup})
+        windows_.close(kind);
+}
+
+void FirstRunCoordinator::signInGatePassed()
+{
+    Defaults::standard().set(signInKey, true);
+    open();
+    windows_.close(Auth);
+    // Otherwise the end of the setup connects.
+    if (isSetUp())
+        tasks_.start(AutoConnect::onceIfNeeded());
+}
+
+void FirstRunCoordinator::finish()
+{
+    Defaults::standard().set(setupKey, true);
+    open();
+    windows_.close(InitSetup);
+    tasks_.start(AutoConnect::onceIfNeeded());
+}
+
+void FirstRunCoordinator::signedOut(bool accountDeleted)
+{
+    if (accountDeleted)
+        Defaults::standard().removeAll({signInKey, setupKey});
+    if (!isSignedIn() && (windows_.hasWindow() || windows_.isPanelOpen()))
+        askForSignIn(false);
+}
+
+void FirstRunCoordinator::closedByPerson(MacWindowManager::Kind kind)
+{
+    if (kind == Consent)
+        Quitting::shared().request();
+    else if (kind == Auth)
+        tasks_.start(askToReturnToSignIn());
+}
+
+Task<> FirstRunCoordinator::askToReturnToSignIn()
+{
+    co_await sleep(0.4s);
+    if (!requiresSignIn() || windows_.window(Auth) || std::exchange(hasAskedToReturn_, true))
+        co_return;
+    AppLogger::auth.info("The first sign-in window was closed without a sign-in — asking once whether to return");
+    const Question question{.title = localized("auth_required"), .answers = {localized("sign_in"), localized("close")}};
+    if (co_await Questions::shared().ask(question) == 0)
+        askForSignIn(true);
+}

@@ -1,0 +1,209 @@
+#include "TAVIONE/firstrun/FirstSetup.h"
+
+#include "Platform/tasks/Timing.h"
+#include "Platform/texts/Texts.h"
+#include "Platform/world/World.h"
+#include "TAVICore/account/AccountEpoch.h"
+#include "TAVICore/account/CurrentAccount.h"
+#include "TAVICore/account/SilentSignIn.h"
+#include "TAVICore/brand/ServiceAccount.h"
+#include "TAVICore/configurations/SubscriptionAPI.h"
+#include "TAVICore/configurations/SubscriptionStore.h"
+#include "TAVICore/connection/VPNConfigAPI.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVICore/tunnel/ConfigLink.h"
+#include "TAVIONE/connection/ConfigCache.h"
+#include "TAVIONE/connection/EntryChooser.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/firstrun/FirstRunCoordinator.h"
+#include "TAVIONE/network/EndpointResolver.h"
+#include "TAVIONE/restricted/RestrictedAreaInitController.h"
+#include "TAVIONE/restricted/ServiceChannelGate.h"
+#include "TAVIONE/signin/AuthAdapter.h"
+
+namespace {
+
+constexpr auto sourceName = "TAVI VPN";
+constexpr auto directLimit = 5s;
+
+bool isSignedIn()
+{
+    return CurrentAccount::shared().isSignedIn();
+}
+
+void ensureProtectedSource()
+{
+    auto &store = SubscriptionStore::shared();
+    if (!ServiceAccount::exists() || store.getProtectedSubscription())
+        return;
+    auto source = store.addSubscription(builtInServiceChannelConfig(), sourceName, true, true);
+    if (ServiceChannelGate::allows(ServiceChannelGate::Purpose::registration))
+        source.configStrings = {source.url};
+    store.updateSubscription(source);
+}
+
+/// The address counts also when its list can't be fetched.
+Task<> adoptSource(QString url)
+{
+    const AccountEpoch asked;
+    QStringList configs;
+    try {
+        configs = co_await api::fetchSubscriptionConfigs(url);
+    } catch (const std::exception &error) {
+        AppLogger::subscription.info("MacInitSetup: no configurations yet — %s", error.what());
+    }
+    if (!asked.isCurrent())
+        co_return;
+    auto &store = SubscriptionStore::shared();
+    const auto known = store.getProtectedSubscription();
+    auto source = known ? *known : store.addSubscription(url, sourceName, true, false);
+    source.url = url;
+    if (!configs.isEmpty())
+        source.configStrings = configs;
+    store.updateSubscription(source);
+    if (const auto link = std::ranges::find_if(configs, isConfigLink); link != configs.end())
+        ConfigCache::write(*link);
+}
+
+/// Whether the service hands out a configuration directly, or has done so.
+Task<bool> loadProfiles()
+{
+    if (hasStoredEntriesBlock() && SubscriptionStore::shared().getProtectedSubscription()) {
+        AppLogger::subscription.info("MacInitSetup: entries block ready — no direct /vpn/config");
+        co_return true;
+    }
+    try {
+        const auto url = (co_await withTimeout(directLimit, api::fetchVPNConfig())).subscriptionUrl;
+        if (url)
+            co_await adoptSource(*url);
+        co_return url.has_value();
+    } catch (const std::exception &error) {
+        AppLogger::vpn.info("MacInitSetup: API fetch failed — %s", error.what());
+        co_return hasStoredEntriesBlock();
+    }
+}
+
+Task<bool> raiseChannel()
+{
+    // For an account, the gate refuses the setup's own purpose.
+    if (isSignedIn())
+        co_return co_await AuthAdapter::raiseServiceChannelForSignIn();
+    co_return ServiceChannelGate::allows(ServiceChannelGate::Purpose::restrictedAreaInit)
+        && co_await RestrictedAreaInitController::shared().runConnect(30, true,
+                                                                      {RestrictedRegionReason::authBootstrap});
+}
+
+} // namespace
+
+FirstSetup &FirstSetup::shared()
+{
+    return World::shared<FirstSetup>();
+}
+
+FirstSetup::FirstSetup()
+{
+    connect(&MacWindowManager::shared(), &MacWindowManager::windowClosed, this, [this](MacWindowManager::Kind kind) {
+        if (kind == MacWindowManager::InitSetup)
+            cancel();
+    });
+}
+
+void FirstSetup::run()
+{
+    if (run_ && !run_->isDone() && !isCancelled_)
+        return;
+    isCancelled_ = false;
+    progress_ = Progress{.status = textKey("init_creating_profile")};
+    run_ = tasks_.start(runSetup(std::exchange(run_, {})));
+}
+
+void FirstSetup::cancel()
+{
+    if (!run_ || run_->isDone() || std::exchange(isCancelled_, true))
+        return;
+    run_->cancel();
+    if (progress->phase != Phase::restrictedArea)
+        return;
+    if (auto &vpn = VPNManager::shared(); vpn.isOnServiceChannel())
+        vpn.disconnect(true);
+    RestrictedAreaInitController::shared().dismiss();
+}
+
+Task<> FirstSetup::runSetup(std::optional<Task<>> cancelled)
+{
+    if (cancelled)
+        co_await std::exchange(cancelled, {})->ended();
+    ensureProtectedSource();
+    appendStep(textKey("init_step_profile_created"));
+    show(Phase::running, textKey("init_checking"));
+    bool isLoaded = (isSignedIn() || co_await signIn(directLimit)) && co_await loadProfiles();
+    if (!isLoaded && !co_await isCancelled())
+        isLoaded = co_await connectThroughServiceChannel();
+    if (co_await isCancelled())
+        co_return;
+
+    if (isLoaded) {
+        appendStep(textKey("init_step_profiles_loaded"));
+        show(Phase::done);
+        if (co_await sleep(1.5s))
+            FirstRunCoordinator::shared().finish();
+    } else if (ServiceChannelGate::signedOutDeliberately()) {
+        FirstRunCoordinator::shared().askForSignIn(false);
+    } else {
+        show(Phase::needsVPN);
+    }
+}
+
+Task<bool> FirstSetup::connectThroughServiceChannel()
+{
+    auto &controller = RestrictedAreaInitController::shared();
+    const bool wasSignedIn = isSignedIn();
+    show(Phase::restrictedArea, textKey("init_connecting_vpn"));
+    auto patience =
+        Clock::shared().after(11s, [this] { show(Phase::restrictedArea, textKey("init_still_connecting")); });
+    if (!co_await raiseChannel()) {
+        AppLogger::vpn.info("MacInitSetup: the service channel did not come up");
+        controller.clearFailure();
+        co_return false;
+    }
+    patience.stop();
+    // A tunnel that has just come up needs a moment.
+    if (!co_await sleep(2s))
+        co_return false;
+    if (!wasSignedIn) {
+        show(Phase::restrictedArea, textKey("init_registering"));
+        if (!co_await signIn({})) {
+            controller.authRetryFailed();
+            controller.clearFailure();
+            co_return false;
+        }
+    }
+    co_await EndpointResolver::shared().refreshDynamicEndpoints();
+    co_await controller.authRetrySucceeded();
+    appendStep(textKey("init_step_vpn_connected"));
+    co_return true;
+}
+
+Task<bool> FirstSetup::signIn(std::optional<Seconds> limit)
+{
+    try {
+        // A tunnel that comes up may have registered the device already.
+        if (!isSignedIn())
+            co_await signInSilently({.platform = "macos_app", .limit = limit});
+    } catch (const std::exception &error) {
+        AppLogger::auth.error("MacInitSetup: device auth failed: %s", error.what());
+    }
+    if (isSignedIn())
+        appendStep(textKey("init_step_auth_ok"));
+    co_return isSignedIn();
+}
+
+void FirstSetup::show(Phase phase, const QString &status)
+{
+    progress_ = Progress{phase, status, progress->steps};
+}
+
+void FirstSetup::appendStep(const QString &step)
+{
+    progress_ = Progress{progress->phase, progress->status, progress->steps + QStringList(step)};
+}

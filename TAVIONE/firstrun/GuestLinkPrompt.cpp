@@ -1,0 +1,58 @@
+#include "TAVIONE/firstrun/GuestLinkPrompt.h"
+
+#include "Platform/defaults/Defaults.h"
+#include "Platform/world/World.h"
+#include "TAVICore/account/AccountCaches.h"
+#include "TAVICore/account/CurrentAccount.h"
+#include "TAVICore/account/UserProfile.h"
+#include "TAVICore/events/Telemetry.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVICore/policy/ClientPolicy.h"
+#include "TAVIONE/shell/MacWindowManager.h"
+
+constexpr auto shownKey = "tavi.guestLinkPrompt.lastShownAt";
+
+static bool isDue()
+{
+    using Windows = MacWindowManager;
+    for (const auto kind :
+         {Windows::GuestLinkPrompt, Windows::Auth, Windows::Gate, Windows::Consent, Windows::InitSetup}) {
+        if (Windows::shared().window(kind))
+            return false;
+    }
+    const auto profile = UserProfileCache::load();
+    const Seconds interval(ClientPolicy::value("guestLinkPromptIntervalSec"));
+    return CurrentAccount::shared().isSignedIn() && profile && profile->isDeviceAccount()
+        && Clock::shared().ageOf(Defaults::standard().get<double>(shownKey)).value_or(interval) >= interval;
+}
+
+GuestLinkPrompt &GuestLinkPrompt::shared()
+{
+    return World::shared<GuestLinkPrompt>();
+}
+
+GuestLinkPrompt::GuestLinkPrompt()
+{
+    const auto goOn = [this] {
+        if (const auto reason = std::exchange(waiting_, {}))
+            maybeShow(*reason);
+    };
+    // In a later turn: the panel may be giving way to one of the windows that come first.
+    connect(&MacWindowManager::shared(), &MacWindowManager::panelClosed, this, goOn, Qt::QueuedConnection);
+}
+
+void GuestLinkPrompt::maybeShow(const QString &reason)
+{
+    if (!isDue())
+        return;
+    if (MacWindowManager::shared().isPanelOpen()) {
+        waiting_ = reason;
+        return;
+    }
+    Defaults::standard().set(shownKey, Clock::shared().now());
+    if (ClientPolicy::value("showAccountNotices") < 0.5)
+        return AppLogger::auth.info("macOS: guest link prompt suppressed by policy");
+    MacWindowManager::shared().showGuestLinkPromptWindow();
+    Telemetry::screen("guest_link_prompt");
+    AppLogger::auth.info("macOS: guest link prompt raised (%s)", reason);
+}

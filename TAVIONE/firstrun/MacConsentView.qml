@@ -1,0 +1,63 @@
+import QtQuick
+import QtQuick.Layouts
+import TAVIONE
+import TAVIUIKit
+
+/// The first window of a new installation: what is collected, to agree to.
+Item {
+    Theme.dark: true
+
+    MacConsentModel { id: viewModel }
+
+    MacOnboardingBackground { anchors.fill: parent }
+    CentredColumn {
+        anchors { left: parent.left; right: parent.right; top: parent.top; bottom: buttons.top }
+        ConsentSummary {
+            visible: !viewModel.showDeclined
+            title: localized("consent_title")
+            detail: localized("consent_subtitle")
+            points: [localized("consent_item1"), localized("consent_item2"), localized("consent_item3"),
+                localized("consent_item4"), localized("consent_item5")]
+            note: localized("consent_note")
+        }
+        Column {
+            width: parent.width
+            visible: viewModel.showDeclined
+            spacing: 12
+            Symbol {
+                anchors.horizontalCenter: parent.horizontalCenter
+                name: "checkmark.shield"
+                size: 48
+                color: Theme.successAccent
+            }
+            CentredLabel { text: localized("consent_required_title"); style: Label.Title; font.weight: Font.Bold }
+            CentredLabel { text: localized("consent_required_body"); color: Qt.alpha(Theme.primaryText, 0.7) }
+        }
+    }
+    RowLayout {
+        id: buttons
+        anchors { left: parent.left; right: parent.right; bottom: parent.bottom; margins: 32; bottomMargin: 24 }
+        spacing: 12
+        ActionButton {
+            Layout.fillWidth: true
+            Layout.preferredWidth: 1
+            visible: !viewModel.showDeclined
+            size: 44
+            text: localized("consent_decline")
+            onClicked: viewModel.decline()
+        }
+        GoOnButton {
+            Layout.fillWidth: true
+            Layout.preferredWidth: 1
+            visible: !viewModel.showDeclined
+            text: localized("consent_agree")
+            onClicked: viewModel.agree()
+        }
+        GoOnButton {
+            Layout.fillWidth: true
+            visible: viewModel.showDeclined
+            text: localized("consent_required_ok")
+            onClicked: viewModel.reconsider()
+        }
+    }
+}

@@ -1,0 +1,37 @@
+#include "TAVIONE/firstrun/MacOnboardingModel.h"
+
+#include "Platform/defaults/Defaults.h"
+#include "Platform/texts/Texts.h"
+#include "TAVICore/events/Telemetry.h"
+#include "TAVIONE/firstrun/FirstRunCoordinator.h"
+
+MacOnboardingModel::MacOnboardingModel()
+{
+    Telemetry::screen("onboarding");
+}
+
+QString MacOnboardingModel::forwardText() const
+{
+    return isAtEnd() ? localized("get_started") : localized("next");
+}
+
+void MacOnboardingModel::back()
+{
+    currentPage_ = std::max(0, currentPage_ - 1);
+    Q_EMIT changed();
+}
+
+void MacOnboardingModel::forward()
+{
+    if (isAtEnd())
+        return finish();
+    ++currentPage_;
+    Q_EMIT changed();
+}
+
+void MacOnboardingModel::finish()
+{
+    Defaults::standard().set("hasSeenOnboarding", true);
+    FirstRunCoordinator::shared().continueLaunchFlow();
+    MacWindowManager::shared().close(MacWindowManager::Onboarding);
+}

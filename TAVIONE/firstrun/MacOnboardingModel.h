@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QtQml/qqmlregistration.h>
+
+/// The tour that the settings open. It only informs: its last page gives no consent.
+class MacOnboardingModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(int totalPages MEMBER totalPages CONSTANT)
+    Q_PROPERTY(int currentPage MEMBER currentPage_ NOTIFY changed)
+    Q_PROPERTY(QString forwardText READ forwardText NOTIFY changed)
+
+public:
+    static constexpr int totalPages = 7;
+
+    MacOnboardingModel();
+
+    QString forwardText() const;
+
+    Q_INVOKABLE void back();
+    Q_INVOKABLE void forward();
+    Q_INVOKABLE void finish();
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    bool isAtEnd() const { return currentPage_ == totalPages - 1; }
+
+    int currentPage_ = 0;
+};

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "Platform/tasks/Promise.h"
+#include "Platform/values/Observation.h"
+
+#include <QObject>
+
+/// Shows the window that explains the VPN permission to whoever must wait for it, and afterwards tells the person when
+/// the permission is still missing.
+class MacPermissionGateHost : public QObject {
+public:
+    static MacPermissionGateHost &shared();
+    MacPermissionGateHost();
+
+    /// The permission is there: closes the window, and lets all go on who wait. Closing it in any other way refuses.
+    void complete();
+
+private:
+    Task<> presentGateAndWait();
+    void windowClosed();
+    static void tellIfMissing();
+
+    std::optional<Promise<>> passed_;
+    Observation permission_;
+    Observation activation_;
+};

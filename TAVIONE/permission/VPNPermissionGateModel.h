@@ -1,0 +1,33 @@
+#pragma once
+
+#include "Platform/tasks/TaskOwner.h"
+#include "Platform/time/Clock.h"
+
+#include <QtQml/qqmlregistration.h>
+
+/// Explains the VPN permission. Its button makes the profile, for which the VPN service asks the person.
+class VPNPermissionGateModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(bool asking MEMBER asking_ NOTIFY changed)
+    Q_PROPERTY(bool refusedOnce MEMBER refusedOnce_ NOTIFY changed)
+
+public:
+    VPNPermissionGateModel();
+
+    /// After twenty seconds without an answer it may be pressed again, and then waits for the same answer.
+    Q_INVOKABLE void agree();
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    Task<> request();
+    void setAsking(bool asking);
+
+    bool asking_ = false;
+    bool refusedOnce_ = false;
+    bool isRequesting_ = false;
+    Timer patience_;
+    TaskOwner tasks_;
+};

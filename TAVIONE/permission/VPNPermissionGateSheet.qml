@@ -1,0 +1,36 @@
+import QtQuick
+import TAVIONE
+import TAVIUIKit
+
+/// Why the VPN needs the person's permission, before the VPN service asks for it.
+FocusScope {
+    id: view
+
+    VPNPermissionGateModel { id: viewModel }
+
+    CentredColumn {
+        anchors { left: parent.left; right: parent.right; top: parent.top; bottom: button.top }
+        Symbol {
+            anchors.horizontalCenter: parent.horizontalCenter
+            name: "lock.shield.fill"
+            size: 96
+            color: Theme.successAccent
+        }
+        CentredLabel { text: localized("vpn_gate_title"); font.pixelSize: 24; font.weight: Font.Bold }
+        CentredLabel { text: localized("vpn_gate_body_mac"); style: Label.Title3; color: Qt.alpha(Theme.primaryText, 0.7) }
+        CentredLabel {
+            visible: viewModel.refusedOnce
+            text: localized("vpn_gate_denied")
+            style: Label.Title3
+            color: Theme.warningAccent
+        }
+    }
+    GoOnButton {
+        id: button
+        anchors { left: parent.left; right: parent.right; bottom: parent.bottom; margins: 20; bottomMargin: 28 }
+        focus: true
+        busy: viewModel.asking
+        text: localized("vpn_gate_agree")
+        onClicked: viewModel.agree()
+    }
+}

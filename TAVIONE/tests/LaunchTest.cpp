@@ -1,0 +1,221 @@
+#include "Platform/desktop/LoginItem.h"
+#include "Platform/files/Files.h"
+#include "TAVICore/brand/BrandConfig.h"
+#include "TAVICore/events/AnomalyReporter.h"
+#include "TAVICore/hosts/APIHosts.h"
+#include "TAVICore/tunnel/DesiredState.h"
+#include "TAVICore/tunnel/TunnelConfigFile.h"
+#include "TAVIONE/shell/AppMessages.h"
+#include "TAVIONE/shell/AutoConnect.h"
+#include "TAVIONE/shell/DeepLinkRouter.h"
+#include "TAVIONE/shell/Leftovers.h"
+#include "TAVIONE/shell/Presence.h"
+#include "TAVIONE/shell/SystemExtensionManager.h"
+#include "TAVIONE/tests/LaunchFixture.h"
+
+namespace {
+
+class LaunchTest : public LaunchFixture {
+protected:
+    LaunchTest() { haveRunBefore(); }
+
+    void leaveProfile()
+    {
+        const auto &brand = BrandConfig::current();
+        world.vpn.add(
+            {.name = brand.vpnProfileName, .serverAddress = brand.vpnServerLabel(), .provider = brand.zuriruBundleID});
+    }
+    void leaveTunnel()
+    {
+        leaveProfile();
+        world.vpn.raise();
+        drain();
+    }
+};
+
+} // namespace
+
+TEST_F(LaunchTest, ConnectsByItselfWhenAskedTo)
+{
+    leaveProfile();
+    Defaults::standard().set("autoConnect", true);
+    launch();
+    pass(2.5s);
+    EXPECT_EQ(openWindows(), "");
+    EXPECT_TRUE(world.vpn.starts.isEmpty());
+    EXPECT_TRUE(comesUpForThePerson());
+}
+
+TEST_F(LaunchTest, ATunnelThatThePersonWantsStays)
+{
+    DesiredState::set(true, "widget");
+    TunnelConfigFile::write("trusttunnel://own:secret@own.localhost:443");
+    leaveTunnel();
+    launch();
+    pass(5s);
+    EXPECT_EQ(world.vpn.status(), TunnelStatus::connected);
+}
+
+TEST_F(LaunchTest, ATunnelAgainstTheirWishIsTakenDown)
+{
+    leaveTunnel();
+    DesiredState::set(false, "widget");
+    DesiredState::setSwitchedOff(true);
+    launch();
+    pass(30s);
+    EXPECT_EQ(world.vpn.status(), TunnelStatus::disconnected);
+    EXPECT_FALSE(world.vpn.profiles().first().isOnDemandEnabled);
+}
+
+TEST_F(LaunchTest, TheOneTimeConnectionIsSpentOnlyByATunnel)
+{
+    leaveProfile();
+    launch();
+    VPNManager::shared().setStatus({VPNStatus::error, "earlier"});
+    world.vpn.failingCalls["start"] = VPNError(VPNError::configurationDisabled, "disabled");
+    outcome(AutoConnect::onceIfNeeded());
+    EXPECT_EQ(events("autoconnect_deferred").last().reason, "connect_failed");
+
+    world.vpn.failingCalls.clear();
+    VPNManager::shared().disconnect(true);
+    pass(10s);
+    outcome(AutoConnect::onceIfNeeded());
+    ASSERT_TRUE(comesUpForThePerson());
+    VPNManager::shared().disconnect(true);
+    pass(10s);
+    outcome(AutoConnect::onceIfNeeded());
+    EXPECT_EQ(events("autoconnect_fired").size(), 2);
+}
+
+TEST_F(LaunchTest, TheProfileIsDisarmedBeforeTheProgramEnds)
+{
+    leaveProfile();
+    launch();
+    auto profile = world.vpn.profiles().first();
+    profile.isOnDemandEnabled = true;
+    DesiredState::set(false, "widget");
+    await(world.vpn.save(profile));
+
+    std::optional<bool> wasArmed;
+    QObject::connect(&*application, &Launch::ended, [&] { wasArmed = world.vpn.profiles().first().isOnDemandEnabled; });
+    Quitting::shared().request();
+    Quitting::shared().request();
+    ASSERT_TRUE(passUntil([&] { return ended; }));
+    EXPECT_EQ(wasArmed, false);
+    EXPECT_EQ(events("session_end").size(), 1);
+}
+
+TEST_F(LaunchTest, ComingBackCountsAtMostEveryThirtySeconds)
+{
+    int returns = 0;
+    const auto watch = observe<AppDidBecomeActive>([&] { ++returns; });
+    launch();
+    EXPECT_EQ(returns, 1);
+    const auto comeBackAfter = [&](Seconds pause) {
+        world.desktop.isActive = false;
+        pass(pause, pause);
+        world.desktop.isActive = true;
+        drain();
+        return returns;
+    };
+    EXPECT_EQ(comeBackAfter(29s), 1);
+    EXPECT_EQ(comeBackAfter(2s), 2);
+    pass(30s, 30s);
+    windows.togglePanel({});
+    drain();
+    EXPECT_EQ(returns, 3);
+    ASSERT_EQ(events("install_type").size(), 1);
+    EXPECT_EQ(events("install_type").first().state, "returning");
+}
+
+TEST_F(LaunchTest, LinksOpenWhatTheyNameAndNothingElse)
+{
+    const QString website = BrandConfig::current().websiteURL.toString();
+    const QList<std::pair<QString, QString>> links{
+        {"tavione://home", "Main"},
+        {"tavione://servers?from=push#top", "ServerPicker"},
+        {"tavione://settings/notifications", "Settings"},
+        {"tavione://legal/terms", "Settings"},
+        {"tavione://legal/other", ""},
+        {"tavione://Home", ""},
+        {"tavione://update/now", website},
+        {"https://example.org/in?token=s3cret", "https://example.org/in?token=s3cret"},
+        {"tt://user:s3cret@host", ""},
+        {"file:///etc/passwd", ""},
+        {"no link", ""},
+    };
+    for (const auto &[link, opens] : links) {
+        DeepLinkRouter::handle(link);
+        EXPECT_EQ(openWindows() + std::exchange(world.desktop.opened, {}).join(' '), opens) << link.toStdString();
+        for (const auto kind : {Main, ServerPicker, Settings})
+            windows.close(kind);
+    }
+    EXPECT_FALSE(logged("s3cret"));
+}
+
+TEST_F(LaunchTest, ALinkFromTheDesktopReachesItsWindow)
+{
+    launch();
+    Presence::open({"tavione://account"});
+    drain();
+    EXPECT_EQ(openWindows(), "Main Settings");
+}
+
+TEST_F(LaunchTest, AFreshInstallationKeepsTheSessionButNoTunnelOfAnOldOne)
+{
+    TunnelConfigFile::write("trusttunnel://old:secret@old.localhost:443");
+    Defaults::standard().remove("hasGivenDataConsent");
+    leaveTunnel();
+    launch();
+    pass(5s);
+    EXPECT_FALSE(TunnelConfigFile::read());
+    EXPECT_EQ(world.vpn.status(), TunnelStatus::disconnected);
+    at(Consent).click(localized("consent_agree"));
+    EXPECT_EQ(openWindows(), "Main");
+}
+
+TEST_F(LaunchTest, StartsAtLoginOnlyWhileSettingAndDesktopAgree)
+{
+    auto &item = LoginItem::shared();
+    const auto startsAfterLaunch = [&](bool setting) {
+        Defaults::standard().set("startAtLogin", setting);
+        Leftovers::tidy();
+        EXPECT_EQ(Defaults::standard().get<bool>("startAtLogin"), item.isEnabled());
+        return item.isEnabled();
+    };
+    EXPECT_FALSE(startsAfterLaunch(true));
+    ASSERT_TRUE(item.setEnabled(true));
+    EXPECT_TRUE(startsAfterLaunch(true));
+    Files::append(item.path(), "Hidden=true\n");
+    EXPECT_FALSE(startsAfterLaunch(true));
+    item.setEnabled(true);
+    EXPECT_FALSE(startsAfterLaunch(false));
+}
+
+TEST_F(LaunchTest, AMissingVPNServiceIsKnownUntilItAnswers)
+{
+    world.vpn.failingCalls["loadAll"] = VPNError(VPNError::serviceUnavailable, "not installed");
+    launch();
+    auto &extension = SystemExtensionManager::shared();
+    EXPECT_FALSE(extension.isInstalled);
+    EXPECT_EQ(extension.error.get(), "not installed");
+    world.vpn.failingCalls.clear();
+    await(extension.refreshInstalledState());
+    EXPECT_TRUE(extension.isInstalled && !extension.error.get());
+}
+
+TEST_F(LaunchTest, WhatTheCoreNoticesBecomesEvents)
+{
+    launch();
+    AnomalyReporter::report("two_tokens", {{"path", "panel"}});
+    EXPECT_EQ(events("state_conflict").last().context, QJsonObject({{"path", "panel"}}));
+
+    service.troubles = {{.silent = true}};
+    outcome(APIHosts::shared().findLive());
+    const auto race = events("api_host_result").last();
+    EXPECT_EQ(race.detail, "race_none");
+    EXPECT_EQ(race.context.keys(), QStringList({"fails", "ms", "phase", "tls12", "tried", "v"}));
+
+    SignedAPIHosts::shared().offer(QByteArray("{}"), "mirror");
+    EXPECT_EQ(events("api_hosts_doc").last().reason, "malformed");
+}
