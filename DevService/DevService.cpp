@@ -73,6 +73,7 @@ void DevService::becomeTheBrandsService() const
     settings["GoogleClientID"] = "dev-client";
     settings["GoogleAuthorizationURL"] = origin() + "/dev/google/authorize";
     settings["GoogleTokenURL"] = origin() + "/dev/google/token";
+    settings["WidgetGeoHosts"] = QJsonArray{QUrl(origin()).authority() + "/dev"};
 }
 
 void DevService::handOver(const QDir &folder, bool withEngine) const

@@ -1,7 +1,5 @@
 #include "TAVICore/api/APIClient.h"
 
-#include "Platform/defaults/Defaults.h"
-#include "Platform/network/Address.h"
 #include "Platform/process/Program.h"
 #include "Platform/world/World.h"
 #include "TAVICore/account/AuthState.h"
@@ -16,6 +14,8 @@
 #include "TAVICore/hosts/DirectIPHTTPClient.h"
 #include "TAVICore/language/LocalizationManager.h"
 #include "TAVICore/log/AppLogger.h"
+#include "TAVICore/network/ClientPublicIP.h"
+#include "TAVICore/network/PublicIPv4.h"
 
 static SessionOptions sessionOptions(CachePolicy cachePolicy)
 {
@@ -115,8 +115,8 @@ Request APIClient::stamp(Request request, const APIOptions &options) const
         headers.add("X-Device-Id", deviceId);
     if (const auto token = options.requiresAuth ? getAuthToken() : std::nullopt; token && isUsable(*token))
         headers.add("Authorization", "Bearer " + *token);
-    const auto publicIP = Defaults::standard().get<QString>("cachedPublicIP_v3", "");
-    if (isPublicAddress(publicIP))
+    const auto publicIP = ClientPublicIP::cachedSnapshot().value_or("");
+    if (isPublicIPv4(publicIP))
         headers.add("X-Client-Public-IP", publicIP);
     return request;
 }

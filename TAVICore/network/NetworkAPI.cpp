@@ -1,8 +1,8 @@
 #include "TAVICore/network/NetworkAPI.h"
 
-#include "Platform/network/Address.h"
 #include "TAVICore/api/Requests.h"
 #include "TAVICore/content/RemoteConfig.h"
+#include "TAVICore/network/PublicIPv4.h"
 
 static IPInfoResponse placeOf(const IPInfoProxyResponse &reply)
 {
@@ -22,9 +22,7 @@ Task<IPInfoResponse> api::fetchExitIPInfo()
 Task<std::optional<QString>> api::fetchPublicIPStrict()
 {
     const auto reply = co_await get<IPInfoProxyResponse>("/ip-info");
-    const QString ip = reply.ip.value_or("");
-    const bool isTrusted = reply.success && !parseIPv4(ip).isNull() && isPublicAddress(ip);
-    co_return isTrusted ? reply.ip : std::nullopt;
+    co_return reply.success &&isPublicIPv4(reply.ip.value_or("")) ? reply.ip : std::nullopt;
 }
 
 Task<NetworkPolicyResponse> api::fetchNetworkPolicy()

@@ -27,6 +27,7 @@
 #include "TAVIONE/locations/LocationSwitchCoordinator.h"
 #include "TAVIONE/locations/VPNLocationService.h"
 #include "TAVIONE/network/NetworkPolicyStore.h"
+#include "TAVIONE/network/UserGeoRefresher.h"
 #include "TAVIONE/telemetry/ConnectionAnalytics.h"
 
 namespace {
@@ -139,6 +140,7 @@ Task<bool> ConnectAttempt::raise()
     co_await manager_.profile().requireProfile();
     throwIfUnwanted();
     ConnectionAnalytics::shared().trackConnectAttempt();
+    UserGeoRefresher::shared().refresh("pre-connect");
 
     const auto &source = request_.profileSubscriptionUrl;
     AppLogger::vpn.info("=== CONNECT START ===");

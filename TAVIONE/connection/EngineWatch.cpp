@@ -14,6 +14,7 @@
 #include "TAVIONE/locations/VPNLocationService.h"
 #include "TAVIONE/network/EndpointResolver.h"
 #include "TAVIONE/network/NetworkPolicyStore.h"
+#include "TAVIONE/network/UserGeoRefresher.h"
 #include "TAVIONE/telemetry/ConnectionAnalytics.h"
 #include "TAVIONE/telemetry/DeviceHeartbeat.h"
 
@@ -111,6 +112,7 @@ void EngineWatch::engineDisconnected()
     stopWatchingStart();
     VPNConnectionClock::shared().stopConnectionTimer();
     manager_.traffic().stopPingProbe();
+    UserGeoRefresher::shared().detectIfNeeded();
     rename_ = Clock::shared().after(renameDelay, [this] {
         if (manager_.status.get() == VPNStatus::disconnected)
             manager_.profile().renameVPNProfileIfNeeded("disconnected");

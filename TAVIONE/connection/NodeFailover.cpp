@@ -5,6 +5,7 @@
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
+#include "TAVICore/widget/WidgetReloads.h"
 #include "TAVIONE/connection/ConnectReporter.h"
 #include "TAVIONE/connection/EntryChooser.h"
 #include "TAVIONE/connection/NetworkWait.h"
@@ -26,8 +27,10 @@ void NodeFailover::noteApplied(const QString &config)
 void NodeFailover::recordAppliedGroup() const
 {
     // A tunnel that rose by itself may be on another node, and has recorded that.
-    if (const auto group = manager_.entries().currentGroup(); group && host_ == AppliedNode::host())
+    if (const auto group = manager_.entries().currentGroup(); group && host_ == AppliedNode::host()) {
         AppliedNode::setGroup(*group);
+        reloadAllTimelines();
+    }
 }
 
 void NodeFailover::restoreEntryMemory()

@@ -28,6 +28,7 @@
 #include "TAVIONE/connection/TunnelProfile.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/locations/VPNLocationService.h"
+#include "TAVIONE/widget/VPNWidgetSnapshotWriter.h"
 
 namespace {
 
@@ -346,6 +347,7 @@ Task<> PersonalConfig::handleAccountDeleted()
     AppLogger::vpn.error("Account deleted — stopping the tunnel and erasing the personal config");
     manager_.flow().disconnect(true);
     eraseRecords();
+    VPNWidgetSnapshotWriter::shared().forget();
     co_await manager_.profile().removeProfiles();
 }
 

@@ -19,14 +19,13 @@
 #include "TAVIONE/connection/EntryChooser.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/locations/LocationSwitchCoordinator.h"
+#include "TAVIWidgetCore/snapshot/WidgetLabels.h"
 
 static constexpr auto cacheKey = "vpn_locations_cache_v2";
 static constexpr auto cacheDateKey = "vpn_locations_cache_v2_date";
 static constexpr auto cacheVersionKey = "vpn_locations_cache_v2_version";
 static constexpr auto defaultKey = "vpn_default_group";
 // In the shared defaults, for the widget.
-static constexpr auto namesKey = "vpnLocationDisplayNames";
-static constexpr auto flagsKey = "vpnLocationFlags";
 
 VPNLocationService &VPNLocationService::shared()
 {
@@ -263,8 +262,7 @@ void VPNLocationService::publishLocationLabels() const
         if (!location.flag.value_or("").isEmpty())
             flags[location.group] = *location.flag;
     }
-    AppGroup::defaults().set(namesKey, names);
-    AppGroup::defaults().set(flagsKey, flags);
+    setLocationLabels(names, flags);
 }
 
 std::optional<QString> VPNLocationService::displayName(const Group &group) const
@@ -306,16 +304,14 @@ std::optional<VPNLocationService::Label> VPNLocationService::connectedLocationLa
         || LocationSwitchCoordinator::shared().isSwitching() || group.isEmpty())
         return {};
 
-    const auto published = [&](const char *key) {
-        return AppGroup::defaults().get(key, QVariantMap()).value(group).toString();
-    };
+    const auto published = locationLabel(group);
     const auto location = runningLocation().value_or(VPNLocation());
     Label label{group, group, location.flag};
-    for (const auto &name : {location.displayName(), published(namesKey)}) {
+    for (const auto &name : {location.displayName(), published.name}) {
         if (!name.isEmpty())
             label.name = name;
     }
-    if (const auto flag = published(flagsKey); !flag.isEmpty())
-        label.flag = flag;
+    if (!published.flag.isEmpty())
+        label.flag = published.flag;
     return label;
 }

@@ -24,6 +24,7 @@
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/locations/VPNLocationService.h"
 #include "TAVIONE/messages/MacBottomSheetHost.h"
+#include "TAVIONE/network/UserGeoRefresher.h"
 #include "TAVIONE/notifications/HostedManager.h"
 #include "TAVIONE/notifications/NotificationManager.h"
 #include "TAVIONE/permission/MacPermissionGateHost.h"
@@ -45,6 +46,7 @@
 #include "TAVIONE/telemetry/AnalyticsService.h"
 #include "TAVIONE/telemetry/DataIntegrityMonitor.h"
 #include "TAVIONE/updates/VersionGate.h"
+#include "TAVIONE/widget/VPNWidgetSnapshotWriter.h"
 #include "TAVIUIKit/messages/MacFeedbackCenter.h"
 #include "TAVIUIKit/theme/Appearance.h"
 
@@ -60,7 +62,6 @@ void configureCore()
     VPNEntries::shared().enabled = SignedAPIHosts::shared().enabled;
     installCoreReports();
     auto &client = APIClient::shared();
-    client.isVPNActiveProvider = [] { return VPNManager::shared().status->isActive(); };
     client.apiErrorLogger = AnalyticsService::logAPIError;
     client.vpnLocationChangedHandler = [](const VPNLocationChanged &change) {
         VPNLocationService::shared().handleLocationChanged(change);
@@ -107,6 +108,7 @@ void Launch::startServices()
     expiry_ = std::make_unique<SessionExpiry>();
     MacPermissionGateHost::shared();
     RestrictedNetworkDetector::shared().start();
+    VPNWidgetSnapshotWriter::shared().install();
     tasks_.start(SystemExtensionManager::shared().refreshInstalledState());
 }
 
@@ -155,6 +157,7 @@ Task<> Launch::goOn(Task<> sessionKnown)
     co_await until(FirstRunCoordinator::shared().hasConsent, std::identity());
     configurePushPermissionGate();
     setUpAppRatingPrompter();
+    UserGeoRefresher::shared().install();
     DNSProtectionUploader::shared().start();
     BackgroundRefresh::shared().start();
     DataIntegrityMonitor::shared().start();

@@ -2,6 +2,7 @@
 
 #include "TAVICore/events/PendingEvents.h"
 #include "TAVICore/tunnel/ConfigLink.h"
+#include "TAVICore/widget/WidgetReloads.h"
 
 void recordAppliedNode(const QString &config, const std::optional<PendingAssignment> &assignment, const QString &cause,
                        const ClientPolicy::Log &log)
@@ -13,6 +14,7 @@ void recordAppliedNode(const QString &config, const std::optional<PendingAssignm
     AppliedNode::setHash(configHash(config));
     AppliedNode::setGroup(mappedGroup(host));
     AppliedNode::setHost(host);
+    reloadAllTimelines();
     if (host == before)
         return;
     log("Applied node recorded: " + host + " (was " + (before.isEmpty() ? "none" : before) + ")");

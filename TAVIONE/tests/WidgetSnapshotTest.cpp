@@ -1,0 +1,101 @@
+#include "Platform/testing/TestVPN.h"
+#include "TAVICore/account/AccountMessages.h"
+#include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVICore/language/LocalizationManager.h"
+#include "TAVICore/network/ClientPublicIP.h"
+#include "TAVICore/network/PublicIPGeoCache.h"
+#include "TAVIONE/account/ForgetAccountData.h"
+#include "TAVIONE/network/UserGeoRefresher.h"
+#include "TAVIONE/shell/AppMessages.h"
+#include "TAVIONE/tests/ConnectionTest.h"
+#include "TAVIONE/widget/VPNWidgetSnapshotWriter.h"
+#include "TAVIWidgetCore/snapshot/VPNWidgetSnapshot.h"
+#include "TAVIWidgetCore/snapshot/WidgetLabels.h"
+
+namespace {
+
+class WidgetSnapshot : public ConnectionTest {
+protected:
+    void launch()
+    {
+        vpn();
+        VPNWidgetSnapshotWriter::shared().install();
+        ASSERT_TRUE(passUntil(VPNWidgetSnapshot::exists));
+    }
+
+    static VPNWidgetSnapshot snapshot() { return VPNWidgetSnapshot::load().value_or(VPNWidgetSnapshot()); }
+    int lookups() const { return service.asked("/dev/geoip"); }
+};
+
+TEST_F(WidgetSnapshot, FollowsTheShownStatusWhateverTheLookupSees)
+{
+    launch();
+    ASSERT_TRUE(passUntil([] { return snapshot().geo.has_value(); }));
+    press();
+    ASSERT_TRUE(passUntil([] { return snapshot().isVPNConnected; }));
+    EXPECT_TRUE(snapshot().geo);
+
+    const int before = lookups();
+    pass(4s);
+    EXPECT_GT(lookups(), before);
+    EXPECT_TRUE(snapshot().isVPNConnected) << "the address is none of the service's";
+
+    LocalizationManager::shared().setLanguage("de");
+    settle();
+    EXPECT_EQ(widgetLanguageCode(), "de");
+}
+
+TEST_F(WidgetSnapshot, ARefreshThatIsAskedForMeanwhileFollows)
+{
+    service.troubles = {{.path = "/dev/geoip", .delay = 5}};
+    launch();
+    pass(4s);
+    EXPECT_EQ(lookups(), 1);
+    pass(10s);
+    EXPECT_EQ(lookups(), 2);
+}
+
+TEST_F(WidgetSnapshot, ExistsOnlyWhileSomebodyIsSignedIn)
+{
+    service.troubles = {{.path = "/dev/geoip", .delay = 5}};
+    launch();
+    ASSERT_TRUE(passUntil([&] { return lookups() == 1; }));
+    const auto token = *KeychainHelper::shared().getToken();
+    KeychainHelper::shared().deleteToken();
+    post(UserDidLogout{});
+    settle();
+    EXPECT_FALSE(VPNWidgetSnapshot::exists());
+    pass(8s);
+    EXPECT_FALSE(VPNWidgetSnapshot::exists()) << "a late answer";
+
+    KeychainHelper::shared().saveToken(token);
+    ASSERT_TRUE(passUntil([] { return snapshot().geo.has_value(); }));
+
+    // As at a switch of accounts.
+    forgetAccountData();
+    pass(0.25s);
+    EXPECT_TRUE(VPNWidgetSnapshot::exists());
+    EXPECT_FALSE(snapshot().geo);
+}
+
+using OwnAddress = ConnectionTest;
+
+TEST_F(OwnAddress, IsFoundAtLaunchAndAgainOnlyOutsideOfTheTunnel)
+{
+    vpn();
+    UserGeoRefresher::shared().install();
+    ASSERT_TRUE(passUntil([] { return PublicIPGeoCache::shared().cached().has_value(); }));
+    EXPECT_EQ(ClientPublicIP::cachedSnapshot(), "192.88.99.7");
+
+    ASSERT_TRUE(connect());
+    ClientPublicIP::removeCachedSnapshot();
+    world.clock.jump(1h);
+    post(AppDidBecomeActive{});
+    pass(3s);
+    EXPECT_FALSE(ClientPublicIP::cachedSnapshot());
+
+    vpn().disconnect(true);
+    EXPECT_TRUE(passUntil([] { return ClientPublicIP::cachedSnapshot().has_value(); }));
+}
+
+} // namespace

@@ -1,0 +1,133 @@
+#include "TAVIONE/widget/VPNWidgetSnapshotWriter.h"
+
+#include "Platform/log/Logger.h"
+#include "TAVICore/account/AccountEpoch.h"
+#include "TAVICore/account/AccountMessages.h"
+#include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVICore/credentials/SharedAuthKeychain.h"
+#include "TAVICore/language/LocalizationManager.h"
+#include "TAVICore/widget/WidgetReloads.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIWidgetCore/lookup/GeoFetcher.h"
+#include "TAVIWidgetCore/snapshot/VPNWidgetSnapshot.h"
+#include "TAVIWidgetCore/snapshot/WidgetLabels.h"
+
+namespace {
+
+const Logger logger("widget-refresher");
+/// Until then traffic may still take the old way.
+constexpr auto settleTime = 3s;
+
+void handOverLanguage(int)
+{
+    setWidgetLanguageCode(LocalizationManager::shared().currentLanguageCode());
+    reloadAllTimelines();
+}
+
+} // namespace
+
+VPNWidgetSnapshotWriter &VPNWidgetSnapshotWriter::shared()
+{
+    return World::shared<VPNWidgetSnapshotWriter>();
+}
+
+void VPNWidgetSnapshotWriter::install()
+{
+    if (std::exchange(didInstall_, true))
+        return;
+    observations_.push_back(LocalizationManager::shared().languageVersion.observe(handOverLanguage));
+    tasks_.start(follow());
+}
+
+Task<> VPNWidgetSnapshotWriter::follow()
+{
+    // Before that, a locked keychain looks like a sign-out, and a running tunnel like none.
+    co_await SharedAuthKeychain::waitForStoredSession();
+    co_await VPNManager::shared().waitForVPNManagerReady();
+
+    monitor_.emplace([this] { refresh("network-change"); });
+    observations_.push_back(VPNManager::shared().effectiveStatus.observe([this](const auto &) { statusChanged(); }));
+    const auto changed = [this] { accountChanged(); };
+    observations_.push_back(observe<AuthTokenSaved>(changed));
+    observations_.push_back(observe<AuthTokenExpired>(changed));
+    observations_.push_back(observe<UserDidLogout>(changed));
+    refresh("launch");
+}
+
+void VPNWidgetSnapshotWriter::forget()
+{
+    VPNWidgetSnapshot::clear();
+    reloadAllTimelines();
+    if (monitor_)
+        statusDebounce_ = Clock::shared().after(0s, [this] { accountChanged(); });
+}
+
+void VPNWidgetSnapshotWriter::accountChanged()
+{
+    if (!clearedForNoAccount() && !VPNWidgetSnapshot::exists())
+        statusChanged();
+}
+
+void VPNWidgetSnapshotWriter::statusChanged()
+{
+    if (clearedForNoAccount())
+        return;
+    write(VPNWidgetSnapshot::load().value_or(VPNWidgetSnapshot()).geo);
+    const auto shown = VPNManager::shared().displayStatus();
+    logger.info("Status optimistic: vpn=%d status=%s", shown == VPNStatus::connected, shown.displayText());
+    statusDebounce_ =
+        Clock::shared().after(settleTime, [this, shown] { refresh("vpn-status-" + shown.displayText()); });
+}
+
+void VPNWidgetSnapshotWriter::refresh(const QString &reason)
+{
+    if (clearedForNoAccount())
+        return;
+    if (std::exchange(isRefreshing_, true)) {
+        logger.info("Refresh follows the running one, reason=%s", reason);
+        nextReason_ = reason;
+        return;
+    }
+    tasks_.start(lookUp(reason));
+}
+
+Task<> VPNWidgetSnapshotWriter::lookUp(QString reason)
+{
+    logger.info("Refresh started: reason=%s, vpn=%d", reason,
+                VPNManager::shared().status.get() == VPNStatus::connected);
+    const AccountEpoch asked;
+    try {
+        co_await TaviInfraConfig::refreshIfNeeded();
+        const auto geo = co_await GeoFetcher::fetch();
+        if (!clearedForNoAccount() && asked.isCurrent()) {
+            write(geo);
+            logger.info("Refresh OK: %s via %s", geo.primaryIP(), geo.providerID);
+        }
+    } catch (const GeoError &error) {
+        logger.error("Refresh failed: %s", error.what());
+    }
+    isRefreshing_ = false;
+    if (const auto next = std::exchange(nextReason_, std::nullopt))
+        refresh(*next);
+}
+
+void VPNWidgetSnapshotWriter::write(const std::optional<GeoResult> &geo) const
+{
+    const auto shown = VPNManager::shared().displayStatus();
+    VPNWidgetSnapshot{shown == VPNStatus::connected, geo, Clock::shared().date(), shown == VPNStatus::connecting}
+        .save();
+    reloadAllTimelines();
+}
+
+/// True when nobody is signed in; there is no snapshot then.
+bool VPNWidgetSnapshotWriter::clearedForNoAccount() const
+{
+    if (KeychainHelper::shared().getToken())
+        return false;
+    if (VPNWidgetSnapshot::exists()) {
+        VPNWidgetSnapshot::clear();
+        reloadAllTimelines();
+        logger.info("Snapshot cleared: no account");
+    }
+    return true;
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "Platform/tasks/TaskOwner.h"
+#include "TAVIWidgetCore/lookup/NetworkChangeMonitor.h"
+
+struct GeoResult;
+
+/// Keeps the widget's snapshot as the application sees things: the shown status at once, and the place of the public
+/// address soon after each change of status or network. There is a snapshot only while somebody is signed in.
+class VPNWidgetSnapshotWriter {
+public:
+    static VPNWidgetSnapshotWriter &shared();
+
+    /// At launch.
+    void install();
+    /// Removes what was written for an account; whoever is signed in afterwards gets a new snapshot.
+    void forget();
+
+private:
+    Task<> follow();
+    void accountChanged();
+    void statusChanged();
+    void refresh(const QString &reason);
+    Task<> lookUp(QString reason);
+    void write(const std::optional<GeoResult> &geo) const;
+    bool clearedForNoAccount() const;
+
+    bool didInstall_ = false;
+    bool isRefreshing_ = false;
+    /// The reason of a refresh that waits for the running one.
+    std::optional<QString> nextReason_;
+    std::optional<NetworkChangeMonitor> monitor_;
+    Timer statusDebounce_;
+    std::vector<Observation> observations_;
+    TaskOwner tasks_;
+};

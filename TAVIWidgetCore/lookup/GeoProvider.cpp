@@ -1,0 +1,18 @@
+#include "TAVIWidgetCore/lookup/GeoProvider.h"
+
+#include "TAVICore/network/LookupClient.h"
+
+static GeoProvider provider(int role, const QString &path, const GeoProvider::ParsingMap &parsing)
+{
+    const auto url = LookupClient::url("https", "WidgetGeoHosts", role, path);
+    return {hostOf(url), url, parsing, 10 * (role + 1), !url.isEmpty()};
+}
+
+QList<GeoProvider> GeoProvider::bundled()
+{
+    return {
+        provider(0, "/geoip", {"ip", "country_code", "country", "city", "region", "organization", "asn"}),
+        provider(1, "/json/", {"ip", "country_code", "country_name", "city", "region", "org", "asn"}),
+        provider(2, "/api/json", {"ipAddress", "countryCode", "countryName", "cityName", "regionName"}),
+    };
+}
