@@ -18,6 +18,20 @@ void DevService::addNodes()
         answer.headers.set("X-TAVI-Via-Zuriru", isCarried ? "1" : "0");
         return answer;
     });
+    // Through a tunnel one seems to be where it ends.
+    operations_.on("GET /ip-info", [this](const Call &) {
+        const auto &entries = catalogue.entries.entries;
+        const auto exit = std::ranges::find(entries, tunnels().value(0), &VPNEntry::name);
+        auto place = content["repliesToAnybody"]["GET /ip-info"].toObject();
+        if (exit != entries.end()) {
+            const auto &location = catalogue.location(exit->group.value_or(""));
+            place["ip"] = QString("192.88.99.%1").arg(100 + (exit - entries.begin()));
+            place["city"] = location.city;
+            place["country"] = location.country;
+            place["countryCode"] = location.countryCode;
+        }
+        return QJsonValue(place);
+    });
 }
 
 void DevService::openTunnel(const Request &request, QTcpSocket &line)

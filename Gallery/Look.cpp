@@ -1,7 +1,10 @@
 #include "Gallery/Look.h"
 
+#include "TAVICore/account/CurrentAccount.h"
+#include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/language/LocalizationManager.h"
 #include "TAVIONE/shell/Interface.h"
+#include "TAVIONE/shell/SystemExtensionManager.h"
 #include "TAVIUIKit/theme/Theme.h"
 
 #include <QTest>
@@ -57,6 +60,13 @@ Page::Page(const QString &type, const QVariantMap &properties, QSize size) : QQu
 {
     resize(size);
     showPage(*this, type, {"notices", "feedback"}, properties);
+}
+
+void holdSession()
+{
+    KeychainHelper::shared().saveToken("gallery");
+    CurrentAccount::shared().publish();
+    SystemExtensionManager::shared().isInstalled = true;
 }
 
 void speak(const QString &language)

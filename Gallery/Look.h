@@ -29,6 +29,9 @@ inline void look(Page &&page, const QString &step = {})
     look(page, step);
 }
 
+/// Gives the world a session that no service knows: without one, panel and main window give way to the sign-in.
+void holdSession();
+
 /// Lets the interface speak a language, and read from its side.
 void speak(const QString &language);
 

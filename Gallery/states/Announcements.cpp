@@ -19,6 +19,7 @@ static void presentScreen(const QByteArray &screen)
 TEST(Announcements, Wall)
 {
     const TestWorld world;
+    holdSession();
     serveGate(R"({"policy": "hard", "minVersion": "999"})");
     look(MacWindowManager::shared().panel());
 }
@@ -26,6 +27,7 @@ TEST(Announcements, Wall)
 TEST(Announcements, Banner)
 {
     const TestWorld world;
+    holdSession();
     serveGate(R"({"policy": "soft", "minVersion": "999"})");
     look(MacWindowManager::shared().panel(), "Panel");
     look(Page("VersionGateOverlay", {}, {620, 200}), "Wide");
@@ -36,6 +38,7 @@ TEST(Announcements, Banner)
 TEST(Announcements, Prompt)
 {
     const TestWorld world;
+    holdSession();
     qputenv("FLATPAK_ID", "gallery");
     serveGate(R"({"policy": "none", "latestVersion": "999.1"})");
     look(MacWindowManager::shared().panel());
@@ -45,6 +48,7 @@ TEST(Announcements, Prompt)
 TEST(Announcements, Lifecycle)
 {
     const TestWorld world;
+    holdSession();
     presentScreen(R"({"sections": [
         {"id": "0", "type": "hero"},
         {"id": "1", "type": "title", "text": "Welcome back"},

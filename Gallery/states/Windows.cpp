@@ -5,15 +5,10 @@
 
 #include <QGuiApplication>
 
-TEST(Windows, Panel)
-{
-    const TestWorld world;
-    look(MacWindowManager::shared().panel());
-}
-
 TEST(Windows, RoundPanelUnderAMessage)
 {
     const TestWorld world;
+    holdSession();
     auto &panel = MacWindowManager::shared().panel();
     panel.setProperty("inset", 12);
     MacFeedbackCenter::shared().show({.title = "Account linked", .primaryLabel = "Good"});
@@ -23,6 +18,7 @@ TEST(Windows, RoundPanelUnderAMessage)
 TEST(Windows, EachKind)
 {
     const TestWorld world;
+    holdSession();
     const auto kinds = QMetaEnum::fromType<MacWindowManager::Kind>();
     for (int i = 0; i < kinds.keyCount(); ++i) {
         const auto kind = MacWindowManager::Kind(kinds.value(i));

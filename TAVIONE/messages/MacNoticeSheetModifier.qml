@@ -3,7 +3,10 @@ import TAVIUIKit
 
 /// Shows the screens that the service sends in the window in which it stands. Only their own buttons close them.
 BottomSheet {
-    value: MacBottomSheetHost.presents
+    /// For another sheet of the window.
+    property bool waits: false
+
+    value: MacBottomSheetHost.presents && !waits
     dismissable: false
     Theme.dark: true
 

@@ -1,18 +1,107 @@
 #include "TAVIONE/popover/MenuBarPopoverModel.h"
 
+#include "Platform/desktop/Quitting.h"
+#include "Platform/texts/Texts.h"
+#include "Platform/world/World.h"
+#include "TAVICore/account/CurrentAccount.h"
+#include "TAVICore/account/UserProfile.h"
+#include "TAVICore/prompts/PushPermissionGate.h"
+#include "TAVIONE/firstrun/FirstRunCoordinator.h"
+#include "TAVIONE/locations/VPNLocationService.h"
+#include "TAVIONE/messages/LifecycleCoordinator.h"
 #include "TAVIONE/shell/MacWindowManager.h"
+#include "TAVIONE/signin/DeviceSignIn.h"
 
-void MenuBarPopoverModel::openSettings() const
+namespace {
+
+/// Of panel and main window together.
+struct Visits {
+    int count = 0;
+};
+
+} // namespace
+
+MenuBarPopoverModel::MenuBarPopoverModel()
+{
+    constexpr int changes = Published<bool>::SkipFirst | Published<bool>::SkipRepeats;
+    account_ = CurrentAccount::shared().state.observe([this](const auto &) { followAccount(); }, changes);
+    language_ = Texts::shared().language.observe([this](const QString &) { Q_EMIT changed(); });
+}
+
+void MenuBarPopoverModel::setShown(bool shown)
+{
+    if (std::exchange(isShown_, shown) == shown)
+        return;
+    if (shown && isSignedIn())
+        start(DeviceSignIn::bootstrapSignedInSession());
+    followAccount();
+}
+
+void MenuBarPopoverModel::followAccount()
+{
+    visit_.cancelAll();
+    if (isShown_ && isSignedIn())
+        keepFresh();
+    else if (isShown_)
+        visit_.start(signInSilently());
+    Q_EMIT changed();
+}
+
+void MenuBarPopoverModel::keepFresh()
+{
+    const bool isFirst = World::shared<Visits>().count++ == 0;
+    visit_.start(PushPermissionGate::shared().refresh(isFirst ? PushPermissionGate::coldStart
+                                                              : PushPermissionGate::foregroundReturn));
+    visit_.start(LifecycleCoordinator::shared().evaluateOnOpen());
+    visit_.start(VPNLocationService::shared().pollWhileScreenShown());
+}
+
+Task<> MenuBarPopoverModel::signInSilently()
+{
+    if (co_await isCancelled())
+        co_return;
+    const auto outcome = co_await DeviceSignIn::shared().silentDeviceSignIn();
+    if (isSignedIn() || co_await isCancelled())
+        co_return;
+
+    if (outcome == DeviceSignIn::Outcome::needsSetup) {
+        auto &windows = MacWindowManager::shared();
+        windows.showInitSetupWindow();
+        windows.closePanel();
+        windows.closeMainWindowForPopover();
+    } else {
+        FirstRunCoordinator::shared().askForSignIn(false);
+    }
+}
+
+bool MenuBarPopoverModel::isSignedIn()
+{
+    return CurrentAccount::shared().isSignedIn();
+}
+
+QString MenuBarPopoverModel::accountLabel()
+{
+    const auto user = CurrentAccount::shared().state->user.value_or(UserInfo());
+    const auto name = user.name.value_or("");
+    return name.isEmpty() ? PlaceholderEmail::display(user.email).value_or(localized("account")) : name;
+}
+
+void MenuBarPopoverModel::openSettings()
 {
     MacWindowManager::shared().showSettingsWindow();
 }
 
-void MenuBarPopoverModel::openMainWindow() const
+void MenuBarPopoverModel::openProtectionSettings()
+{
+    MacWindowManager::shared().openSettings("protection");
+}
+
+void MenuBarPopoverModel::openMainWindow()
 {
     MacWindowManager::shared().showMainWindow();
 }
 
-void MenuBarPopoverModel::quit() const
+void MenuBarPopoverModel::quit()
 {
-    QCoreApplication::quit();
+    Quitting::shared().request();
 }

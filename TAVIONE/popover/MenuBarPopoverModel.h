@@ -1,13 +1,43 @@
 #pragma once
 
+#include "Platform/tasks/TaskOwner.h"
+#include "Platform/values/Observation.h"
+
 #include <QtQml/qqmlregistration.h>
 
-/// What a person can do from the panel and the main window. So far: go on to the other windows, and quit.
+/// The frame of panel and main window: who is signed in, what each opening sets going, and the ways on from there.
 class MenuBarPopoverModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
+    /// While nobody is, a silent sign-in is waited for; after that the sign-in window takes over.
+    Q_PROPERTY(bool isSignedIn READ isSignedIn NOTIFY changed)
+    Q_PROPERTY(QString accountLabel READ accountLabel NOTIFY changed)
+    Q_PROPERTY(bool shown READ isShown WRITE setShown NOTIFY changed)
+
 public:
-    Q_INVOKABLE void openSettings() const;
-    Q_INVOKABLE void openMainWindow() const;
-    Q_INVOKABLE void quit() const;
+    MenuBarPopoverModel();
+
+    static bool isSignedIn();
+    static QString accountLabel();
+    bool isShown() const { return isShown_; }
+    void setShown(bool shown);
+
+    Q_INVOKABLE static void openSettings();
+    Q_INVOKABLE static void openProtectionSettings();
+    Q_INVOKABLE static void openMainWindow();
+    Q_INVOKABLE static void quit();
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    void followAccount();
+    void keepFresh();
+    static Task<> signInSilently();
+
+    bool isShown_ = false;
+    Observation account_;
+    Observation language_;
+    /// What runs only while the person looks.
+    TaskOwner visit_;
 };

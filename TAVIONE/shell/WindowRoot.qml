@@ -26,6 +26,7 @@ FocusScope {
         Shadow { visible: edge.inset > 0; radius: edge.radius; blur: 10; offset: 2; strength: 0.4 }
         TaviAppBackground { anchors.fill: parent; radius: edge.radius }
         Loader {
+            id: loader
             anchors.fill: parent
             focus: true
             clip: edge.inset > 0
@@ -41,7 +42,7 @@ FocusScope {
     }
 
     Component { id: feedback; MacFeedbackModifier {} }
-    Component { id: notices; MacNoticeSheetModifier {} }
+    Component { id: notices; MacNoticeSheetModifier { waits: (loader.item as MenuBarPopoverView)?.showsSheet ?? false } }
     Component { id: version; VersionGateOverlay {} }
     Repeater {
         model: root.layers

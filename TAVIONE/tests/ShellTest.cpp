@@ -3,6 +3,7 @@
 #include "Platform/testing/TestWorld.h"
 #include "Platform/texts/Texts.h"
 #include "TAVICore/brand/AppGroup.h"
+#include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/tunnel/AppGroupHygiene.h"
 #include "TAVIONE/connection/WaitForTaskWithDeadline.h"
 #include "TAVIONE/shell/AppMessages.h"
@@ -40,6 +41,7 @@ TEST_F(WindowTest, ThereIsOneOfEachKindAndAFreshOneAfterItClosed)
 
 TEST_F(WindowTest, SettingsGiveWayToTheMainWindowAndThatToThePanel)
 {
+    KeychainHelper::shared().saveToken("token");
     QStringList told;
     const auto opened = observe<SettingsWindowOpened>([&] { told << "opened"; });
     const auto closed = observe<SettingsWindowClosed>([&] { told << "closed"; });

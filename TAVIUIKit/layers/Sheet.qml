@@ -31,7 +31,8 @@ ModalLayer {
         readonly property real margin: 16
         // Decided once: what was typed would be lost with the screen.
         Component.onCompleted: {
-            const fits = sheet.minimumWidth <= width && sheet.minimumHeight <= height
+            // A window that is just opening has not told its items their size yet.
+            const fits = sheet.minimumWidth <= (width || sheet.Window.width) && sheet.minimumHeight <= (height || sheet.Window.height)
             ;(fits ? within : apart).active = true
         }
 

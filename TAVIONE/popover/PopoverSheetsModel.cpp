@@ -1,0 +1,85 @@
+#include "TAVIONE/popover/PopoverSheetsModel.h"
+
+#include "Platform/texts/Texts.h"
+#include "TAVICore/prompts/PushPermissionGate.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/messages/NoticeGroup.h"
+#include "TAVIONE/popover/ConnectToggle.h"
+#include "TAVIONE/restricted/RestrictedNetworkDetector.h"
+
+namespace {
+
+using Kind = PopoverSheetsModel::Kind;
+
+/// A flag that asks for a sheet. The service can switch off those with a group.
+struct Cause {
+    Kind kind;
+    Published<bool> &flag;
+    std::optional<NoticeGroup> group;
+};
+
+/// The most pressing first.
+std::array<Cause, 5> causes()
+{
+    auto &vpn = VPNManager::shared();
+    auto &network = RestrictedNetworkDetector::shared();
+    return {{{Kind::PersonalConfig, vpn.showPersonalConfigSheet, NoticeGroup::vpn},
+             {Kind::Connection, network.restrictedDetected, NoticeGroup::vpn},
+             {Kind::Connection, vpn.showConnectFailedSheet, NoticeGroup::vpn},
+             {Kind::NoInternet, network.noInternetDetected, NoticeGroup::network},
+             {Kind::Reminder, PushPermissionGate::shared().shouldShowReminder, {}}}};
+}
+
+} // namespace
+
+PopoverSheetsModel::PopoverSheetsModel()
+{
+    for (const auto &cause : causes())
+        observations_.push_back(cause.flag.observe([this](bool) { follow(); }));
+    observations_.push_back(VPNManager::shared().deviceLimitBlock.observe([this](const auto &) { follow(); }));
+}
+
+void PopoverSheetsModel::follow()
+{
+    for (const auto &cause : causes()) {
+        if (cause.flag && cause.group && !passesNoticeGate(*cause.group, "problem sheet"))
+            cause.flag = false;
+    }
+    if (const auto &block = VPNManager::shared().deviceLimitBlock.get()) {
+        deviceLimitId_ = block->id;
+        deviceLimitText_ = block->limit < 1 ? localized("device_limit_message")
+                                            : localized("device_limit_body_format", block->current, block->limit);
+    }
+    Q_EMIT changed();
+}
+
+Kind PopoverSheetsModel::current() const
+{
+    if (!isShown_)
+        return Kind::None;
+    if (VPNManager::shared().deviceLimitBlock.get() && isAllowed(NoticeGroup::vpn))
+        return Kind::DeviceLimit;
+    for (const auto &cause : causes()) {
+        if (cause.flag && (!cause.group || isAllowed(*cause.group)))
+            return cause.kind;
+    }
+    return Kind::None;
+}
+
+void PopoverSheetsModel::dismiss(Kind kind)
+{
+    // A refusal that the person has not seen yet stays.
+    auto &block = VPNManager::shared().deviceLimitBlock;
+    if (kind == Kind::DeviceLimit && block.get() && block.get()->id == deviceLimitId_)
+        block = std::nullopt;
+    for (const auto &cause : causes()) {
+        if (cause.kind == kind)
+            cause.flag = false;
+    }
+    Q_EMIT changed();
+}
+
+void PopoverSheetsModel::retry()
+{
+    ConnectToggle::shared().connectAgain();
+}

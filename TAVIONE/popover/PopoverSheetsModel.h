@@ -1,0 +1,37 @@
+#pragma once
+
+#include "Platform/values/Observation.h"
+
+#include <QtQml/qqmlregistration.h>
+
+/// Which sheet lies over panel or main window: one at a time, the most pressing first.
+class PopoverSheetsModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(Kind current READ current NOTIFY changed)
+    /// Of the latest refusal, which the sheet still shows while it fades.
+    Q_PROPERTY(QString deviceLimitText MEMBER deviceLimitText_ NOTIFY changed)
+    /// What is due waits while it isn't.
+    Q_PROPERTY(bool shown MEMBER isShown_ NOTIFY changed)
+
+public:
+    enum class Kind { None, DeviceLimit, PersonalConfig, Connection, NoInternet, Reminder };
+    Q_ENUM(Kind)
+
+    PopoverSheetsModel();
+
+    Kind current() const;
+    Q_INVOKABLE void dismiss(PopoverSheetsModel::Kind kind);
+    Q_INVOKABLE static void retry();
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    void follow();
+
+    bool isShown_ = false;
+    QUuid deviceLimitId_;
+    QString deviceLimitText_;
+    std::vector<Observation> observations_;
+};
