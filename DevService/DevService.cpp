@@ -43,6 +43,7 @@ DevService::DevService()
     addLocations();
     addProtection();
     addBypass();
+    addChat();
     addNodes();
 }
 

@@ -99,6 +99,7 @@ private:
     void addLocations();
     void addProtection();
     void addBypass();
+    void addChat();
     void addNodes();
     void openTunnel(const Request &request, QTcpSocket &line);
     bool admits(const QString &credentials);

@@ -247,10 +247,12 @@ size_t Exchange::bodyArrived(char *bytes, size_t, size_t length, void *data)
 {
     auto *exchange = static_cast<Exchange *>(data);
     exchange->noteSign();
-    if (exchange->body_.size() + qsizetype(length) > exchange->options_.largestReply)
-        return exchange->refuseAsTooLarge();
-    exchange->body_.append(bytes, qsizetype(length));
-    return length;
+    const auto room = exchange->options_.largestReply - exchange->body_.size();
+    exchange->body_.append(bytes, std::min(room, qsizetype(length)));
+    if (qsizetype(length) <= room)
+        return length;
+    exchange->isCut_ = exchange->cutsLargeReply;
+    return exchange->refuseAsTooLarge();
 }
 
 size_t Exchange::refuseAsTooLarge()
@@ -306,7 +308,7 @@ void Exchange::end(CURLcode result)
 {
     silence_.stop();
     try {
-        if (result != CURLE_OK)
+        if (result != CURLE_OK && !isCut_)
             throw errorFor(result);
         answer_.finish(response());
         isAnswered_ = true;

@@ -24,6 +24,9 @@ public:
     /// Where the answer sends the request on to, if it does.
     QString redirect() const;
 
+    /// A body that grows beyond the largest reply ends there, and is an answer all the same.
+    bool cutsLargeReply = false;
+
 private:
     void describeRequest();
     void describeSecurity();
@@ -61,6 +64,7 @@ private:
     QByteArrayList head_;
     size_t headSize_ = 0;
     QByteArray body_;
+    bool isCut_ = false;
     bool isAnswered_ = false;
     std::optional<URLError> refusal_;
     Promise<Response> answer_;

@@ -32,6 +32,8 @@ Task<std::optional<QByteArray>> api::fetchBypassSiteIcon(QString path)
 {
     if (!path.startsWith("http"))
         path = BrandInfo::apiOrigin() + (path.startsWith('/') ? "" : "/") + path;
+    if (!path.startsWith("https://"))
+        co_return std::nullopt;
     const auto response = co_await APIClient::shared().send({.url = path});
     if (response.status == 404)
         co_return std::nullopt;

@@ -18,7 +18,7 @@ QStringList RoutingLists::directAccessDomains()
 bool RoutingLists::storeDirectAccessDomains(const QStringList &domains)
 {
     const auto path = AppGroup::file(directAccessFile);
-    return path && Files::replace(*path, encode(domains));
+    return path && (domains.isEmpty() ? Files::remove(*path) : Files::replace(*path, encode(domains)));
 }
 
 QStringList RoutingLists::limitedDns()

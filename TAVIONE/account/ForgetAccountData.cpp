@@ -1,6 +1,9 @@
 #include "TAVIONE/account/ForgetAccountData.h"
 
 #include "TAVICore/account/OfflineAccountCache.h"
+#include "TAVIONE/bypass/BypassSettingsManager.h"
+#include "TAVIONE/bypass/SiteIconStore.h"
+#include "TAVIONE/chat/AIChatViewModel.h"
 #include "TAVIONE/protection/DNSProtectionModel.h"
 #include "TAVIONE/widget/VPNWidgetSnapshotWriter.h"
 
@@ -9,4 +12,7 @@ void forgetAccountData()
     OfflineAccountCache::clear();
     DNSProtectionModel::shared().forget();
     VPNWidgetSnapshotWriter::shared().forget();
+    BypassSettingsManager::shared().forget();
+    SiteIconStore::shared().purgeUserIcons();
+    AIChatViewModel::shared().forget();
 }

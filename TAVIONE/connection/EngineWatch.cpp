@@ -3,6 +3,7 @@
 #include "Platform/tasks/Timing.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/tunnel/DesiredState.h"
+#include "TAVIONE/bypass/BypassSettingsManager.h"
 #include "TAVIONE/connection/ConnectFlow.h"
 #include "TAVIONE/connection/PersonalConfig.h"
 #include "TAVIONE/connection/ServiceChannel.h"
@@ -99,6 +100,10 @@ void EngineWatch::engineConnected()
     ConnectionAnalytics::shared().countConnectionForRating();
 
     manager_.config().cache.refreshCachedConfigAfterConnect();
+    tasks_.start([this]() -> Task<> {
+        const bool isApplied = co_await manager_.profile().refreshBypassAppliedFromZuriru();
+        BypassSettingsManager::shared().isAppliedInCurrentSession = isApplied;
+    });
     tasks_.start(EndpointResolver::shared().refreshDynamicEndpoints());
     tasks_.start(NetworkPolicyStore::shared().refresh());
     if (DeviceHeartbeat::isDue())

@@ -11,6 +11,7 @@
 #include "TAVICore/tunnel/StartMarks.h"
 #include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/TrustZuriruError.h"
+#include "TAVIONE/bypass/BypassSettingsManager.h"
 #include "TAVIONE/connection/VpnManager.h"
 
 namespace {
@@ -79,6 +80,11 @@ Task<> TrustZuriruService::start(QString uri)
         throw TrustZuriruError(TrustZuriruError::invalidUri);
     }
     config->dnsFilterRulesToml.clear();
+    if (const auto exclusions = BypassSettingsManager::shared().directAccessDomains(); !exclusions.isEmpty()) {
+        AppLogger::vpn.info("TrustZuriruService injecting %ld bypass exclusion(s): %s", exclusions.size(),
+                            exclusions.mid(0, 5).join(", "));
+        config->exclusions = exclusions;
+    }
 
     const auto node = HostAndPort::parse(config->endpoint.addresses.value(0));
     if (!node.host.isEmpty() && parseAddress(node.host).isNull()) {

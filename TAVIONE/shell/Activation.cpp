@@ -5,6 +5,7 @@
 #include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/log/AppLogger.h"
+#include "TAVIONE/bypass/BypassSettingsManager.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/locations/VPNLocationService.h"
 #include "TAVIONE/shell/AppMessages.h"
@@ -52,4 +53,5 @@ void Activation::refresh()
     const bool isColdStart = !std::exchange(vpn.didColdStartAssignmentRefresh, true);
     vpn.checkAssignment(isColdStart ? "cold_start" : "foreground", isColdStart);
     tasks_.start(vpn.reportPermissionPoll());
+    BypassSettingsManager::shared().refresh();
 }

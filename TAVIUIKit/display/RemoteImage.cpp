@@ -3,13 +3,11 @@
 #include "Platform/http/Session.h"
 #include "Platform/tasks/Background.h"
 #include "Platform/world/World.h"
-
-#include <QBuffer>
-#include <QImageReader>
-#include <QPainter>
-#include <QQuickWindow>
+#include "TAVIUIKit/display/Raster.h"
 
 namespace {
+
+constexpr int largestSide = 1024;
 
 struct PictureSession : Session {
     PictureSession() : Session({.totalLimit = 60s}) {}
@@ -19,22 +17,6 @@ bool isOnTheWeb(const QString &address)
 {
     const QUrl url(address);
     return (url.scheme() == "https" || url.scheme() == "http") && !url.host().isEmpty();
-}
-
-/// Other formats, such as SVG, can name files and further addresses.
-QImage readPixels(QByteArray data)
-{
-    constexpr int largestSide = 1024;
-    QBuffer buffer(&data);
-    buffer.open(QBuffer::ReadOnly);
-    const auto format = QImageReader::imageFormat(&buffer);
-    if (!QList<QByteArray>{"png", "jpeg", "webp", "gif"}.contains(format))
-        return {};
-    QImageReader reader(&buffer, format);
-    reader.setAutoTransform(true);
-    if (const auto size = reader.size(); std::max(size.width(), size.height()) > largestSide)
-        reader.setScaledSize(size.scaled(largestSide, largestSide, Qt::KeepAspectRatio));
-    return reader.read();
 }
 
 } // namespace
@@ -54,7 +36,7 @@ Task<> RemoteImage::load()
     try {
         const auto response = co_await World::shared<PictureSession>().send({.url = address_});
         if (response.status == 200)
-            show(co_await runInBackground([body = response.body] { return readPixels(body); }));
+            show(co_await runInBackground([body = response.body] { return readRaster(body, largestSide); }));
     } catch (const URLError &) {
         // What stands in for the picture stays.
     }
@@ -69,16 +51,5 @@ void RemoteImage::show(QImage picture)
 
 void RemoteImage::paint(QPainter *painter)
 {
-    if (!isReady())
-        return;
-    const double ratio = window()->effectiveDevicePixelRatio();
-    auto fitted = picture_.scaled((size() * ratio).toSize(), Qt::KeepAspectRatioByExpanding, Qt::SmoothTransformation);
-    fitted.setDevicePixelRatio(ratio);
-    const QSizeF beyond = fitted.deviceIndependentSize() - size();
-    QBrush brush(fitted);
-    brush.setTransform(QTransform::fromTranslate(-beyond.width() / 2, -beyond.height() / 2));
-    painter->setRenderHint(QPainter::Antialiasing);
-    painter->setPen(Qt::NoPen);
-    painter->setBrush(brush);
-    painter->drawRoundedRect(boundingRect(), radius_, radius_);
+    paintRounded(*painter, *this, picture_, radius_);
 }

@@ -40,22 +40,10 @@ Column {
             }
         }
     }
-    Row {
-        x: 14
-        width: parent.width - 28
-        spacing: 6
-        visible: section.footer
-
-        Spinner {
-            id: spinner
-            running: section.footerBusy
-            size: 11
-        }
-        Label {
-            width: parent.width - (spinner.visible ? spinner.width + parent.spacing : 0)
-            text: section.footer
-            style: Label.Caption
-            color: Theme.secondaryText
-        }
+    SectionFooter {
+        width: parent.width
+        visible: text
+        text: section.footer
+        busy: section.footerBusy
     }
 }

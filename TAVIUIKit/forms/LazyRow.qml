@@ -18,10 +18,13 @@ Item {
     /// Above a heading that follows other rows, and below every heading.
     property real sectionGap: 22
     property real titleGap: 7
+    /// A remark below the section's last row.
+    property string footer
+    property bool footerBusy: false
     default property alias content: content.data
 
     width: (ListView.view as LazyList)?.rowWidth ?? 0
-    height: surface.y + surface.height
+    height: remark.active ? remark.y + remark.height : surface.y + surface.height
 
     Loader {
         id: title
@@ -55,5 +58,12 @@ Item {
             id: content
             width: parent.width
         }
+    }
+    Loader {
+        id: remark
+        y: surface.y + surface.height + 7
+        width: parent.width
+        active: row.closesSection && row.footer
+        sourceComponent: SectionFooter { text: row.footer; busy: row.footerBusy }
     }
 }

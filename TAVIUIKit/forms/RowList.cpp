@@ -26,8 +26,15 @@ QVariant RowList::data(const QModelIndex &index, int role) const
     return {};
 }
 
-void RowList::set(const QList<Row> &rows)
+void RowList::set(const QList<Row> &all)
 {
+    QSet<QString> ids;
+    QList<Row> rows;
+    for (const auto &row : all) {
+        if (!ids.contains(row.id))
+            rows << row;
+        ids << row.id;
+    }
     keepOnly(rows);
     arrange(rows);
     if (!rows_.isEmpty())

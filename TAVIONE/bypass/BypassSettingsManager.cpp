@@ -1,0 +1,297 @@
+#include "TAVIONE/bypass/BypassSettingsManager.h"
+
+#include "Platform/defaults/Defaults.h"
+#include "Platform/json/Json.h"
+#include "Platform/world/World.h"
+#include "TAVICore/account/AccountEpoch.h"
+#include "TAVICore/api/UserFacingError.h"
+#include "TAVICore/connection/BypassAPI.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVICore/tunnel/RoutingLists.h"
+#include "TAVIONE/bypass/DirectAccess.h"
+
+namespace {
+
+constexpr auto settingsKey = "vpnBypassSettings";
+constexpr auto zonesKey = "vpnBypassZones";
+constexpr auto sitesKey = "vpnBypassSites";
+constexpr auto localChangesKey = "vpnBypassHasLocalChanges";
+constexpr auto orderKey = "vpnBypassDomainOrder";
+
+template <class T> std::optional<T> stored(const char *key)
+{
+    return tryDecode<T>(Defaults::standard().get<QByteArray>(key, {}));
+}
+
+bool hasLocalChanges()
+{
+    return Defaults::standard().get(localChangesKey, false);
+}
+
+/// As the service has them for somebody who never chose.
+bool isBlank(const BypassSettings &settings)
+{
+    return !settings.enabled && (settings.zones + settings.sites + settings.domains + settings.domainsOff).isEmpty();
+}
+
+QStringList among(QStringList list, const QStringList &kept)
+{
+    list.removeIf([&](const QString &entry) { return !kept.contains(entry); });
+    return list;
+}
+
+} // namespace
+
+BypassSettingsManager &BypassSettingsManager::shared()
+{
+    return World::shared<BypassSettingsManager>();
+}
+
+BypassSettingsManager::BypassSettingsManager()
+{
+    Defaults::standard().remove("directAccessApplied");
+    loadLocal();
+    writeDirectAccessFile();
+}
+
+void BypassSettingsManager::refresh()
+{
+    loadLocal();
+    tasks_.start(sync());
+}
+
+void BypassSettingsManager::loadLocal()
+{
+    const auto settings = stored<BypassSettings>(settingsKey);
+    settings_ = settings.value_or(BypassSettings{.zones = {"ru", "rf"}});
+    if (!settings)
+        saveLocal();
+    catalogue_.zones = stored<QList<BypassZone>>(zonesKey).value_or(catalogue_.zones);
+    catalogue_.sites = stored<QList<BypassSite>>(sitesKey).value_or(catalogue_.sites);
+    Q_EMIT changed();
+}
+
+void BypassSettingsManager::forget()
+{
+    Defaults::standard().removeAll({settingsKey, localChangesKey, orderKey});
+    rejectedDomains_.clear();
+    syncError_.reset();
+    isAppliedInCurrentSession = owesPush_ = false;
+    loadLocal();
+    writeDirectAccessFile();
+}
+
+Task<> BypassSettingsManager::sync()
+{
+    if (isPushing_)
+        co_return AppLogger::vpn.info("BypassSettingsManager: sync skipped — push in progress");
+    const AccountEpoch asked;
+    ++syncs_;
+    syncError_.reset();
+    Q_EMIT changed();
+    try {
+        co_await pull();
+    } catch (const std::exception &error) {
+        AppLogger::vpn.error("BypassSettingsManager: sync failed (using local): %s", error.what());
+        if (asked.isCurrent())
+            syncError_ = UserFacingError::message();
+    }
+    --syncs_;
+    Q_EMIT changed();
+}
+
+Task<> BypassSettingsManager::pull()
+{
+    const AccountEpoch asked;
+    catalogue_ = co_await api::getBypassCatalog();
+    std::ranges::stable_sort(catalogue_.sites, {}, [](const BypassSite &site) {
+        return site.order.value_or(std::numeric_limits<qint64>::max());
+    });
+    Defaults::standard().set(zonesKey, encode(catalogue_.zones));
+    Defaults::standard().set(sitesKey, encode(catalogue_.sites));
+    Q_EMIT changed();
+
+    if (!hasLocalChanges()) {
+        const auto settings = co_await api::getBypassSettings();
+        if (asked.isCurrent() && !hasLocalChanges() && !isBlank(settings)) {
+            settings_ = settings;
+            saveLocal();
+        }
+    }
+    writeDirectAccessFile();
+}
+
+void BypassSettingsManager::update(BypassSettings settings)
+{
+    settings_ = std::move(settings);
+    Defaults::standard().set(localChangesKey, true);
+    isAppliedInCurrentSession = false;
+    saveLocal();
+    writeDirectAccessFile();
+    owesPush_ = true;
+    if (!std::exchange(isPushing_, true))
+        tasks_.start(push());
+    Q_EMIT changed();
+}
+
+/// One at a time, or older settings might reach the service last.
+Task<> BypassSettingsManager::push()
+{
+    while (std::exchange(owesPush_, false)) {
+        const AccountEpoch asked;
+        const auto sent = settings_;
+        try {
+            const auto reply = co_await api::saveBypassSettings(sent);
+            if (!asked.isCurrent())
+                continue;
+            rejectedDomains_ = reply.rejected;
+            if (reply.data)
+                reconcile(sent, *reply.data);
+            Q_EMIT changed();
+        } catch (const std::exception &error) {
+            AppLogger::vpn.error("BypassSettingsManager: push failed (local saved): %s", error.what());
+        }
+    }
+    isPushing_ = false;
+}
+
+/// Takes the own domains as the service has stored them, unless the person has changed them since.
+void BypassSettingsManager::reconcile(const BypassSettings &sent, const BypassSettings &stored)
+{
+    if (settings_.domains != sent.domains || settings_.domainsOff != sent.domainsOff)
+        return;
+    settings_.domains = stored.domains;
+    if (stored.hasDomainsOffField)
+        settings_.domainsOff = stored.domainsOff;
+    else
+        settings_.domainsOff.removeIf([&](const QString &domain) { return stored.domains.contains(domain); });
+    if (settings_.domains != sent.domains || settings_.domainsOff != sent.domainsOff) {
+        saveLocal();
+        writeDirectAccessFile();
+    }
+}
+
+void BypassSettingsManager::toggleZone(const QString &id)
+{
+    auto settings = settings_;
+    if (!settings.zones.removeIf([&](const QString &chosen) { return isSameZone(chosen, id); }))
+        settings.zones << id;
+    update(settings);
+}
+
+void BypassSettingsManager::toggleSite(const QString &id)
+{
+    auto settings = settings_;
+    if (!settings.sites.removeAll(id))
+        settings.sites << id;
+    update(settings);
+}
+
+QList<BypassSite> BypassSettingsManager::orderedSites() const
+{
+    auto sites = catalogue_.sites;
+    std::ranges::stable_partition(sites, [&](const BypassSite &site) { return settings_.sites.contains(site.id); });
+    return sites;
+}
+
+QString BypassSettingsManager::normalizeDomain(const QString &typed)
+{
+    static const QRegularExpression scheme("\\A[a-z][a-z0-9+.-]*://");
+    static const QRegularExpression path("[/?#]");
+    auto text = typed.trimmed().toLower().remove(scheme);
+    text = text.left(text.indexOf(path)).section('@', -1).section(':', 0, 0);
+    while (text.endsWith('.'))
+        text.chop(1);
+    return text;
+}
+
+bool BypassSettingsManager::containsDomain(const QString &domain) const
+{
+    return settings_.domains.contains(domain) || settings_.domainsOff.contains(domain);
+}
+
+QStringList BypassSettingsManager::allDomainsInOrder() const
+{
+    const auto known = settings_.domains + settings_.domainsOff;
+    auto domains = among(Defaults::standard().get<QStringList>(orderKey, {}), known) + known;
+    domains.removeDuplicates();
+    return domains;
+}
+
+QStringList BypassSettingsManager::orderedDomains() const
+{
+    auto domains = allDomainsInOrder();
+    std::ranges::stable_partition(domains, [&](const QString &domain) { return settings_.domains.contains(domain); });
+    return domains;
+}
+
+bool BypassSettingsManager::addDomain(const QString &typed)
+{
+    const auto domain = normalizeDomain(typed);
+    const auto order = allDomainsInOrder();
+    if (domain.isEmpty() || order.contains(domain) || order.size() >= mostDomains)
+        return false;
+    Defaults::standard().set(orderKey, QStringList{domain} + order);
+    auto settings = settings_;
+    settings.domains << domain;
+    update(settings);
+    return true;
+}
+
+bool BypassSettingsManager::replaceDomain(const QString &old, const QString &typed)
+{
+    const auto domain = typed.trimmed().toLower();
+    if (!domain.contains('.') || !containsDomain(old))
+        return false;
+    if (containsDomain(domain))
+        return domain == old;
+    auto order = allDomainsInOrder();
+    auto settings = settings_;
+    for (auto *list : {&order, &settings.domains, &settings.domainsOff})
+        std::ranges::replace(*list, old, domain);
+    Defaults::standard().set(orderKey, order);
+    update(settings);
+    return true;
+}
+
+void BypassSettingsManager::removeDomain(const QString &domain)
+{
+    auto settings = settings_;
+    settings.domains.removeAll(domain);
+    settings.domainsOff.removeAll(domain);
+    update(settings);
+}
+
+void BypassSettingsManager::toggleDomain(const QString &domain)
+{
+    const auto order = allDomainsInOrder();
+    Defaults::standard().set(orderKey, order);
+    auto settings = settings_;
+    settings.domainsOff.removeAll(domain);
+    (settings.domains.removeAll(domain) ? settings.domainsOff : settings.domains) << domain;
+    settings.domains = among(order, settings.domains);
+    settings.domainsOff = among(order, settings.domainsOff);
+    update(settings);
+}
+
+QStringList BypassSettingsManager::directAccessDomains() const
+{
+    return ::directAccessDomains(settings_, catalogue_);
+}
+
+void BypassSettingsManager::saveLocal() const
+{
+    Defaults::standard().set(settingsKey, encode(settings_));
+}
+
+void BypassSettingsManager::writeDirectAccessFile() const
+{
+    const auto list = directAccessDomains();
+    if (!RoutingLists::storeDirectAccessDomains(list))
+        AppLogger::vpn.error("BypassSettingsManager: cannot access App Group: direct access domains not %s",
+                             list.isEmpty() ? "cleared" : "written");
+    else if (list.isEmpty())
+        AppLogger::vpn.info("BypassSettingsManager: cleared direct access domains (plain TrustZuriru)");
+    else
+        AppLogger::vpn.info("BypassSettingsManager: wrote %ld direct access domains to App Group", list.size());
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "Platform/tasks/TaskOwner.h"
+
+struct MobileCardCTA;
+
+/// Where cards lead. The account's pages and the service's website open signed in, through a link that the service
+/// mints for one use. Nothing here depends on the screen that asked, which may be gone by then.
+class CardActions {
+public:
+    static CardActions &shared();
+
+    void handleCardCTA(const MobileCardCTA &cta);
+    /// `source` tells the service where the person pressed. When that fails, nothing opens.
+    TaskOwner::Started<void> openCabinetViaOneTimeLink(const QString &source);
+
+private:
+    TaskOwner tasks_;
+};

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "Platform/tasks/TaskOwner.h"
+#include "Platform/time/Clock.h"
+#include "Platform/values/Observation.h"
+#include "TAVICore/usage/Usage.h"
+#include "TAVIONE/configurations/VPNConfig.h"
+
+/// The configurations that the person can connect with, with the chosen one, their latency and the account's usage.
+/// Each screen that lists them has one.
+class ConfigsViewModel : public QObject {
+    Q_OBJECT
+
+public:
+    ConfigsViewModel();
+
+    const QList<VPNConfig> &configs() const { return configs_; }
+    const std::optional<QString> &selectedProfileId() const { return selectedProfileId_; }
+    const std::optional<VPNUsageStats> &usageStats() const { return usageStats_; }
+    /// A load runs that has begun with nothing to show.
+    bool isLoading() const { return loadingLimit_.has_value(); }
+    /// The last load has found nothing to show.
+    bool hasError() const { return hasError_; }
+    /// By the protocols' ids, in milliseconds; -1 where the node didn't answer.
+    const QMap<QString, int> &pingResults() const { return pingResults_; }
+    bool isPingRunning() const { return isPingRunning_; }
+
+    /// What is stored shows at once; the usage follows.
+    TaskOwner::Started<void> loadConfigs();
+    TaskOwner::Started<void> measurePings();
+    void deleteConfig(const QString &id);
+    /// Whether a change of the stored sources or of the account loads anew.
+    void setObserving(bool observing);
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    Task<> loadUsageStats();
+    void rebuildConfigs();
+    Task<> measure();
+
+    QList<VPNConfig> configs_;
+    std::optional<QString> selectedProtocolId_;
+    std::optional<QString> selectedProfileId_;
+    std::optional<VPNUsageStats> usageStats_;
+    std::optional<Timer> loadingLimit_;
+    bool hasError_ = false;
+    QMap<QString, int> pingResults_;
+    bool isPingRunning_ = false;
+    std::vector<Observation> observations_;
+    TaskOwner tasks_;
+};

@@ -1,0 +1,50 @@
+#include "TAVIUIKit/display/Raster.h"
+
+#include <QBuffer>
+#include <QImageReader>
+#include <QPainter>
+#include <QQuickWindow>
+
+static void goToWidest(QImageReader &reader)
+{
+    constexpr int mostImages = 16;
+    int chosen = 0;
+    for (int i = 0, widest = 0; i < std::min(reader.imageCount(), mostImages) && reader.jumpToImage(i); ++i) {
+        if (const int width = reader.size().width(); width > widest)
+            std::tie(chosen, widest) = std::pair(i, width);
+    }
+    reader.jumpToImage(chosen);
+}
+
+QImage readRaster(QByteArray data, int largestSide)
+{
+    QBuffer buffer(&data);
+    buffer.open(QBuffer::ReadOnly);
+    const auto format = QImageReader::imageFormat(&buffer);
+    if (!QList<QByteArray>{"png", "jpeg", "webp", "gif", "ico"}.contains(format))
+        return {};
+    QImageReader reader(&buffer, format);
+    reader.setAutoTransform(true);
+    if (format == "ico")
+        goToWidest(reader);
+    if (const auto size = reader.size(); std::max(size.width(), size.height()) > largestSide)
+        reader.setScaledSize(size.scaled(largestSide, largestSide, Qt::KeepAspectRatio));
+    return reader.read();
+}
+
+void paintRounded(QPainter &painter, const QQuickItem &item, const QImage &picture, double radius)
+{
+    if (picture.isNull())
+        return;
+    const double ratio = item.window()->effectiveDevicePixelRatio();
+    auto fitted =
+        picture.scaled((item.size() * ratio).toSize(), Qt::KeepAspectRatioByExpanding, Qt::SmoothTransformation);
+    fitted.setDevicePixelRatio(ratio);
+    const QSizeF beyond = fitted.deviceIndependentSize() - item.size();
+    QBrush brush(fitted);
+    brush.setTransform(QTransform::fromTranslate(-beyond.width() / 2, -beyond.height() / 2));
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(brush);
+    painter.drawRoundedRect(item.boundingRect(), radius, radius);
+}
