@@ -16,7 +16,7 @@ foreach(setting URLScheme URLSchemeApp)
     endif()
 endforeach()
 
-install(TARGETS Application DESTINATION bin)
+install(TARGETS Application Widget DESTINATION bin)
 # The service looks for its question and its extensions beside itself.
 install(TARGETS VPNServiceProgram VPNPermission Extension DESTINATION libexec/${BRAND})
 install(TARGETS BlockerExtension DESTINATION libexec/${BRAND})
@@ -33,6 +33,9 @@ string(CONFIGURE [[
         file(INSTALL "@CMAKE_BINARY_DIR@/desktop/${name}" DESTINATION "${folder}")
         set(CMAKE_INSTALL_MANIFEST_FILES "${CMAKE_INSTALL_MANIFEST_FILES}" PARENT_SCOPE)
     endfunction()
+    file(READ "@CMAKE_SOURCE_DIR@/cmake/desktop/actions.desktop" actions)
+    string(CONFIGURE "${actions}" actions)
+    fill(widget.desktop "${CMAKE_INSTALL_PREFIX}/share/applications" ${identifier}.widget.desktop)
     fill(launcher.desktop "${CMAKE_INSTALL_PREFIX}/share/applications" ${identifier}.desktop)
     fill(bus.service "${CMAKE_INSTALL_PREFIX}/share/dbus-1/services" ${identifier}.Service.service)
     fill(login.desktop "${etc}/xdg/autostart" ${identifier}.Service.desktop)

@@ -24,6 +24,12 @@ TEST(InstallationTest, TheBusStartsTheServiceAndAgainWhenItDiesWithoutAnyApplica
         const auto program = QString::fromUtf8(Files::read(file).value_or("")).section("Exec=\"", 1).section('"', 0, 0);
         EXPECT_TRUE(QFileInfo(program).isExecutable()) << entry;
     }
+    const auto widget = prefix.filePath("bin/StatusWidget");
+    EXPECT_TRUE(QFileInfo(widget).isExecutable());
+    for (const auto &launcher : QDir(prefix.filePath("share/applications")).entryInfoList({"*.desktop"})) {
+        const auto text = QString::fromUtf8(Files::read(launcher.filePath()).value_or(""));
+        EXPECT_TRUE(text.contains("Exec=\"" + widget + "\" --set off")) << qPrintable(text);
+    }
 
     TestWorld world;
     DevService service;

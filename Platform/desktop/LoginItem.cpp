@@ -23,7 +23,7 @@ LoginItem::LoginItem()
 
 QString LoginItem::path() const
 {
-    return folder_ + '/' + Program::shared().brandIdentifier + ".desktop";
+    return folder_ + '/' + Program::shared().identifier + ".desktop";
 }
 
 bool LoginItem::isEnabled() const

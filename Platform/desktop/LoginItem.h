@@ -1,6 +1,6 @@
 #pragma once
 
-/// Whether the desktop starts the application at login: its entry in the person's autostart folder, which they can
+/// Whether the desktop starts this program at login: its entry in the person's autostart folder, which they can
 /// switch off or remove in the desktop's own settings too.
 class LoginItem {
 public:

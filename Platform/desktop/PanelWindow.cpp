@@ -14,16 +14,6 @@ PanelWindow::PanelWindow(QQmlEngine &engine) : QQuickView(&engine, nullptr)
     connect(qApp, &QGuiApplication::focusWindowChanged, this, &PanelWindow::focusMoved);
 }
 
-/// The panel is no window to switch to. On X11 Qt has no flag that says so.
-static void leaveTaskbar(const QWindow &panel)
-{
-    if (!X11::server())
-        return;
-    const auto skip = X11::atom("_NET_WM_STATE_SKIP_TASKBAR");
-    xcb_change_property(X11::server(), XCB_PROP_MODE_APPEND, xcb_window_t(panel.winId()), X11::atom("_NET_WM_STATE"),
-                        XCB_ATOM_ATOM, 32, 1, &skip);
-}
-
 /// Whether windows can be partly transparent.
 static bool isComposited()
 {
@@ -68,7 +58,7 @@ void PanelWindow::toggle(const QRect &icon)
     const auto &screen = at ? *at : *QWindow::screen();
     hadFocus_ = false;
     setInset(isComposited() ? 12 : 0);
-    leaveTaskbar(*this);
+    X11::addState(*this, "_NET_WM_STATE_SKIP_TASKBAR");
     setGeometry(place(size(), anchorOf(icon, screen), screen.availableGeometry() + (QMargins() + inset_ / 2)));
     show();
     raise();

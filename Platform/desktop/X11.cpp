@@ -1,6 +1,7 @@
 #include "Platform/desktop/X11.h"
 
 #include <QGuiApplication>
+#include <QWindow>
 
 template <class T> using Reply = std::unique_ptr<T, decltype(&free)>;
 
@@ -27,4 +28,13 @@ xcb_window_t X11::managerOf(const QByteArray &job)
     const auto request = xcb_get_selection_owner(server(), atom(job + "_S" + QByteArray::number(screen)));
     const Reply<xcb_get_selection_owner_reply_t> reply(xcb_get_selection_owner_reply(server(), request, nullptr), free);
     return reply ? reply->owner : XCB_WINDOW_NONE;
+}
+
+void X11::addState(const QWindow &window, const QByteArray &state)
+{
+    if (!server())
+        return;
+    const auto wanted = atom(state);
+    xcb_change_property(server(), XCB_PROP_MODE_APPEND, xcb_window_t(window.winId()), atom("_NET_WM_STATE"),
+                        XCB_ATOM_ATOM, 32, 1, &wanted);
 }

@@ -5,12 +5,14 @@
 #include "TAVIONE/bypass/SiteIconStore.h"
 #include "TAVIONE/chat/AIChatViewModel.h"
 #include "TAVIONE/protection/DNSProtectionModel.h"
+#include "TAVIONE/statistics/StatisticsDiskCache.h"
 #include "TAVIONE/widget/VPNWidgetSnapshotWriter.h"
 
 void forgetAccountData()
 {
     OfflineAccountCache::clear();
     DNSProtectionModel::shared().forget();
+    StatisticsDiskCache::forget();
     VPNWidgetSnapshotWriter::shared().forget();
     BypassSettingsManager::shared().forget();
     SiteIconStore::shared().purgeUserIcons();

@@ -1,0 +1,135 @@
+#include "StatusWidget/control/TunnelSwitch.h"
+
+#include "Platform/log/Logger.h"
+#include "Platform/tasks/Timing.h"
+#include "Platform/values/Until.h"
+#include "Platform/vpn/VPNClient.h"
+#include "StatusWidget/timeline/WidgetState.h"
+#include "TAVICore/brand/ServiceAccount.h"
+#include "TAVICore/tunnel/DesiredState.h"
+#include "TAVICore/tunnel/ServiceChannel.h"
+#include "TAVICore/tunnel/TunnelConfigFile.h"
+#include "TAVICore/widget/WidgetReloads.h"
+
+namespace {
+
+const Logger logger("toggle-intent");
+
+/// A person's start is for their own configuration, not for the service channel that was up last.
+void repointServiceConfigBeforeBringUp()
+{
+    if (!isServiceAccountConfig(appGroupZuriruConfig()))
+        return;
+    if (const auto personal = cachedPersonalConfig(); personal && handOverToPersonalConfig(*personal)) {
+        logger.error("Widget toggle: persisted config was the SERVICE account — repointed to personal before bringup");
+    } else {
+        logger.error("Widget toggle: persisted config is the SERVICE account and no personal one is cached — leaving "
+                     "it to the extension's cap");
+    }
+}
+
+void declareWish(bool on)
+{
+    DesiredState::set(on, "widget");
+    DesiredState::setSwitchedOff(!on);
+    logger.info(on ? "Widget intent: declared vpnShouldBeConnected = true, cleared user-disabled"
+                   : "Widget intent: declared deliberate OFF (desire cleared, user-disabled set)");
+}
+
+Task<bool> startTunnel(VPNConnection *tunnel)
+{
+    try {
+        co_await tunnel->start();
+        logger.info("Widget intent: startVPNZuriru()");
+        co_return true;
+    } catch (const VPNError &error) {
+        logger.error("Widget intent failed to toggle: %s", error.what());
+        co_return false;
+    }
+}
+
+Task<TunnelSwitch::Outcome> perform(bool on)
+{
+    auto *tunnel = co_await TunnelSwitch::connection();
+    if (!tunnel) {
+        logger.error("No NEZuriruProviderManager configured — widget toggle no-op");
+        co_return TunnelSwitch::failed;
+    }
+    // While the application prepares a start no tunnel is active yet, and the wish still stops it.
+    const bool isAnnounced = stateOf(VPNWidgetSnapshot::load()) == WidgetState::connecting;
+    if (on ? isActive(tunnel->status) : !isActive(tunnel->status) && !isAnnounced) {
+        logger.info("Widget intent: tunnel already %s — nothing to do", on ? "up" : "down");
+        co_return TunnelSwitch::unchanged;
+    }
+    if (on && !VPNWidgetSnapshot::exists()) {
+        logger.error("Widget intent: nobody is signed in");
+        co_return TunnelSwitch::failed;
+    }
+
+    repointServiceConfigBeforeBringUp();
+    declareWish(on);
+    if (!on) {
+        tunnel->stop();
+        logger.info("Widget intent: stopVPNZuriru()");
+    }
+    const bool isAccepted = !on || co_await startTunnel(tunnel);
+
+    VPNWidgetSnapshot snapshot{.fetchedAt = Clock::shared().date()};
+    // The start may be over already, either way; or it waits for the end of an old tunnel.
+    if (on && isAccepted && tunnel->status != TunnelStatus::disconnected) {
+        snapshot.isVPNConnected = tunnel->status == TunnelStatus::connected;
+        snapshot.isConnecting = !snapshot.isVPNConnected;
+        snapshot.geo = VPNWidgetSnapshot::load().value_or(snapshot).geo;
+    }
+    saveIfSignedIn(snapshot);
+    co_return isAccepted ? TunnelSwitch::accepted : TunnelSwitch::failed;
+}
+
+bool isAtRest(TunnelStatus status)
+{
+    return status == TunnelStatus::connected || status == TunnelStatus::disconnected || status == TunnelStatus::invalid;
+}
+
+} // namespace
+
+Task<VPNConnection *> TunnelSwitch::connection()
+{
+    try {
+        if (const auto profiles = co_await VPNClient::shared().loadAll(); !profiles.isEmpty())
+            co_return &VPNClient::shared().connection(profiles.first());
+    } catch (const VPNError &error) {
+        logger.error("The VPN profiles can't be loaded: %s", error.what());
+    }
+    co_return nullptr;
+}
+
+Task<TunnelSwitch::Outcome> TunnelSwitch::set(bool on)
+{
+    const auto outcome = co_await perform(on);
+    reloadAllTimelines();
+    co_return outcome;
+}
+
+Task<bool> TunnelSwitch::setAndWait(bool on)
+{
+    constexpr auto patience = 60s;
+    if (co_await set(on) == failed)
+        co_return false;
+    try {
+        // Asked anew each time: the answer comes after all that the order has set off, and an old tunnel's end is
+        // followed by the new one's start at once.
+        while (auto *tunnel = co_await connection()) {
+            if (!isAtRest(tunnel->status)) {
+                co_await withTimeout(patience, until(tunnel->status, isAtRest));
+                continue;
+            }
+            if ((tunnel->status == TunnelStatus::connected) == on)
+                co_return true;
+            logger.error("The tunnel is not %s: %s", on ? "up" : "down", tunnel->lastError().value_or(VPNError()).text);
+            break;
+        }
+    } catch (const TimedOut &) {
+        logger.error("The tunnel is still on its way");
+    }
+    co_return false;
+}

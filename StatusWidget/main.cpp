@@ -1,0 +1,87 @@
+// The widget: a small window on the desktop that shows the tunnel and switches it, without the application.
+// `StatusWidget --set on|off` only switches, and needs no display.
+
+#include "Platform/desktop/LoginItem.h"
+#include "Platform/desktop/SingleInstance.h"
+#include "Platform/log/Logger.h"
+#include "Platform/process/Program.h"
+#include "Platform/tasks/TaskOwner.h"
+#include "Platform/tunnel/SleepWatch.h"
+#include "Platform/values/Messages.h"
+#include "StatusWidget/control/TunnelSwitch.h"
+#include "StatusWidget/timeline/VPNTimeline.h"
+#include "StatusWidget/views/VPNWidgetModel.h"
+#include "StatusWidget/views/WidgetWindow.h"
+#include "TAVIUIKit/UIKit.h"
+
+#include <QApplication>
+
+static int setTunnel(int argc, char **argv)
+{
+    const QCoreApplication application(argc, argv);
+    const auto arguments = application.arguments().mid(1).join(' ');
+    if (arguments != "--set on" && arguments != "--set off") {
+        std::fputs("Usage: StatusWidget [--set on|off]\n", stderr);
+        return 2;
+    }
+    const World world;
+    Logger::setSubsystem(Program::shared().identifier);
+    start([&]() -> Task<> {
+        QCoreApplication::exit(co_await TunnelSwitch::setAndWait(arguments == "--set on") ? 0 : 1);
+    });
+    return application.exec();
+}
+
+/// Only on X11, XWayland too, can a window keep its place, and stay below the others and out of the task bar.
+static std::unique_ptr<QApplication> applicationPreferringX11(int &argc, char **argv)
+{
+    constexpr auto variable = "QT_QPA_PLATFORM";
+    const auto given = qgetenv(variable);
+    if (qEnvironmentVariableIsSet("DISPLAY") && (given.isEmpty() || given.startsWith("wayland")))
+        qputenv(variable, "xcb;wayland");
+    auto application = std::make_unique<QApplication>(argc, argv);
+    // For the programs that this one starts.
+    given.isEmpty() ? qunsetenv(variable) : qputenv(variable, given);
+    return application;
+}
+
+/// As its launcher does. It stands beside the widget, and in a build folder one door further.
+static void openApplication()
+{
+    const auto here = QCoreApplication::applicationDirPath();
+    if (!QProcess::startDetached(QStandardPaths::findExecutable("TAVIONE", {here, here + "/../TAVIONE"}), {}))
+        qWarning("The application can't be started");
+}
+
+int main(int argc, char **argv)
+{
+    QCoreApplication::setApplicationName("StatusWidget");
+    if (argc > 1)
+        return setTunnel(argc, argv);
+
+    const auto application = applicationPreferringX11(argc, argv);
+    QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
+    const SingleInstance instance("tavione-widget");
+    if (!instance.isFirst())
+        return instance.handOver({}) ? 0 : 1;
+
+    const World world;
+    Logger::setSubsystem(Program::shared().identifier);
+    const auto requests = observe<ApplicationWanted>(openApplication);
+    const SleepWatch sleep([](bool isAsleep) {
+        if (!isAsleep)
+            VPNTimeline::shared().ask();
+    });
+
+    QQmlEngine engine;
+    installUIKit(engine);
+    WidgetWindow window(engine);
+    window.show();
+    LoginItem::shared().setEnabled(true);
+    QObject::connect(&instance, &SingleInstance::reopened, &window, &QWindow::requestActivate);
+    QObject::connect(&window, &WidgetWindow::dismissed, [] {
+        LoginItem::shared().setEnabled(false);
+        QCoreApplication::exit();
+    });
+    return application->exec();
+}

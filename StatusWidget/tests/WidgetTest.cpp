@@ -1,0 +1,243 @@
+#include "DevService/DevService.h"
+#include "Platform/defaults/Defaults.h"
+#include "Platform/process/Program.h"
+#include "Platform/testing/RecordedLog.h"
+#include "Platform/testing/TestVPN.h"
+#include "Platform/texts/Texts.h"
+#include "Platform/values/Messages.h"
+#include "StatusWidget/control/TunnelSwitch.h"
+#include "StatusWidget/timeline/VPNTimeline.h"
+#include "StatusWidget/views/VPNWidgetModel.h"
+#include "StatusWidget/views/WidgetWindow.h"
+#include "TAVICore/tunnel/DesiredState.h"
+#include "TAVICore/tunnel/ServiceChannel.h"
+#include "TAVICore/tunnel/TunnelConfigFile.h"
+#include "TAVICore/tunnel/TunnelRecords.h"
+#include "TAVIUIKit/UIKit.h"
+#include "TAVIUIKit/testing/Hands.h"
+#include "TAVIWidgetCore/snapshot/WidgetLabels.h"
+
+#include "Platform/testing/TestWorld.h"
+#include <QTest>
+
+namespace {
+
+class Widget : public testing::Test {
+protected:
+    /// As the application leaves things for a signed-in person.
+    Widget()
+    {
+        world.vpn.add({.name = "TaviLink", .provider = "com.tavione.vpn.zuriru"});
+        VPNWidgetSnapshot{false, GeoResult{.ipv4 = "8.8.8.8", .fetchedAt = now(), .providerID = "p"}, now()}.save();
+    }
+
+    static QDateTime now() { return Clock::shared().date(); }
+    static VPNWidgetSnapshot stored() { return VPNWidgetSnapshot::load().value(); }
+    static VPNTimeline &timeline()
+    {
+        VPNTimeline::shared();
+        settle();
+        return VPNTimeline::shared();
+    }
+    /// How many lookups run when this much time passes.
+    int lookupsIn(Seconds time)
+    {
+        const int before = service.asked("/dev/geoip");
+        world.advance(time);
+        waitUntil([] { return !timeline().isLookingUp(); });
+        return service.asked("/dev/geoip") - before;
+    }
+    void announce(const VPNWidgetSnapshot &snapshot)
+    {
+        snapshot.save();
+        bool isHeard = false;
+        const QObject listener;
+        QObject::connect(&timeline(), &VPNTimeline::changed, &listener, [&] { isHeard = true; });
+        reloadAllTimelines();
+        waitUntil([&] { return isHeard; });
+    }
+
+    const RecordedLog log;
+    TestWorld world;
+    DevService service;
+};
+
+TEST_F(Widget, SwitchDeclaresTheWishAndTellsTheState)
+{
+    world.vpn.holdsStarts = true;
+    world.vpn.onStart = [](TestVPN::Start) -> Task<> {
+        EXPECT_EQ(DesiredState::get(), true) << "the extension would refuse";
+        co_return;
+    };
+    DesiredState::setSwitchedOff(true);
+    EXPECT_EQ(await(TunnelSwitch::set(true)), TunnelSwitch::accepted);
+    EXPECT_EQ(stateOf(stored()), WidgetState::connecting);
+    EXPECT_TRUE(stored().geo);
+    EXPECT_FALSE(DesiredState::isSwitchedOff());
+    EXPECT_EQ(DesiredState::setter(), "widget");
+
+    EXPECT_EQ(await(TunnelSwitch::set(true)), TunnelSwitch::unchanged);
+    EXPECT_TRUE(await(TunnelSwitch::setAndWait(false)));
+    EXPECT_EQ(world.vpn.status(), TunnelStatus::disconnected);
+    EXPECT_EQ(stored(), (VPNWidgetSnapshot{.fetchedAt = now()}));
+    EXPECT_TRUE(DesiredState::isSwitchedOff());
+    EXPECT_EQ(DesiredState::get(), false);
+}
+
+TEST_F(Widget, SwitchSaysWhenTheTunnelDoesNotRise)
+{
+    world.vpn.failingStarts = {VPNError("ZuriruExt", 1, "No node")};
+    EXPECT_FALSE(await(TunnelSwitch::setAndWait(true)));
+
+    world.vpn.failingCalls["start"] = VPNError(VPNError::configurationDisabled, "Disabled");
+    EXPECT_FALSE(await(TunnelSwitch::setAndWait(true)));
+    EXPECT_EQ(stateOf(stored()), WidgetState::disconnected);
+
+    world.vpn.failingCalls = {{"loadAll", VPNError(VPNError::serviceUnavailable, "Gone")}};
+    EXPECT_FALSE(await(TunnelSwitch::setAndWait(true)));
+    world.vpn.failingCalls.clear();
+    EXPECT_TRUE(await(TunnelSwitch::setAndWait(true)));
+}
+
+TEST_F(Widget, AStartIsNeverTheServiceChannels)
+{
+    Program::shared().settings["ServiceAccount"] = "channel:secret";
+    Program::shared().settings["ServiceAccountMarkers"] = QJsonArray{"channel"};
+    const QString personal = "tt://robin:pass@node.example:443";
+    cachePersonalConfig(personal);
+    TunnelConfigFile::write("tt://channel:secret@node.example:443");
+    await(TunnelSwitch::set(false));
+    EXPECT_NE(appGroupZuriruConfig(), personal) << "nothing was switched";
+    await(TunnelSwitch::set(true));
+    EXPECT_EQ(appGroupZuriruConfig(), personal);
+}
+
+TEST_F(Widget, FollowsTheTunnelAndLooksThePlaceUpSoonAfter)
+{
+    timeline();
+    EXPECT_EQ(lookupsIn(1s), 0);
+    world.vpn.raise();
+    EXPECT_EQ(timeline().state(), WidgetState::connected);
+    EXPECT_TRUE(stored().isVPNConnected);
+    EXPECT_EQ(lookupsIn(2.9s), 0);
+    EXPECT_EQ(lookupsIn(0.1s), 1);
+    EXPECT_EQ(stored().geo->city, "Amsterdam");
+    EXPECT_TRUE(stored().isVPNConnected) << "the address is none of the service's";
+
+    world.vpn.killExtension();
+    EXPECT_EQ(timeline().state(), WidgetState::disconnected);
+    EXPECT_FALSE(stored().isVPNConnected);
+}
+
+TEST_F(Widget, AsksAgainAtItsTimesAndNotForItsOwnSaves)
+{
+    timeline();
+    EXPECT_EQ(lookupsIn(29s), 0);
+    EXPECT_EQ(lookupsIn(2s), 1);
+    QTest::qWait(50);
+    EXPECT_EQ(lookupsIn(1799s), 0);
+    EXPECT_EQ(lookupsIn(1s), 1);
+
+    world.advance(8s);
+    world.network.path = world.network.path.get();
+    EXPECT_EQ(lookupsIn(0.5s), 1);
+
+    world.clock.jump(-1h);
+    timeline().ask();
+    EXPECT_EQ(lookupsIn(0s), 1) << "a clock that ran ahead";
+
+    service.troubles = {{.path = "/dev/geoip", .status = 500}};
+    timeline().refresh();
+    EXPECT_EQ(lookupsIn(0s), 1);
+    EXPECT_EQ(timeline().geo()->city, "Amsterdam");
+}
+
+TEST_F(Widget, BelievesOfASnapshotOnlyAStartAndThatForAMinute)
+{
+    service.troubles = {{.path = "/dev/geoip", .status = 500}};
+    VPNWidgetModel model;
+    announce({.isVPNConnected = true, .fetchedAt = now()});
+    EXPECT_FALSE(model.property("isActive").toBool());
+
+    announce({.fetchedAt = now(), .isConnecting = true});
+    world.advance(59s);
+    EXPECT_EQ(model.property("statusText"), localized("vpn_status_connecting"));
+    world.advance(1s);
+    EXPECT_EQ(model.property("statusText"), localized("vpn_disconnected"));
+
+    announce({.fetchedAt = now(), .isConnecting = true});
+    model.press();
+    settle();
+    EXPECT_TRUE(DesiredState::isSwitchedOff()) << "the button said disconnect";
+    EXPECT_TRUE(world.vpn.starts.isEmpty());
+}
+
+TEST_F(Widget, SignedOutItMakesNoSnapshotAndOpensTheApplication)
+{
+    VPNWidgetModel model;
+    int wanted = 0;
+    const auto watch = observe<ApplicationWanted>([&] { ++wanted; });
+    timeline();
+    VPNWidgetSnapshot::clear();
+    timeline().ask();
+    EXPECT_FALSE(timeline().geo());
+    EXPECT_EQ(lookupsIn(0s), 1);
+    model.press();
+    EXPECT_FALSE(await(TunnelSwitch::setAndWait(true)));
+    EXPECT_EQ(wanted, 1);
+    EXPECT_FALSE(VPNWidgetSnapshot::exists());
+    EXPECT_TRUE(world.vpn.starts.isEmpty());
+}
+
+TEST_F(Widget, FollowsTheProfileAsItGoesAndComes)
+{
+    EXPECT_TRUE(timeline().canSwitch());
+    await(world.vpn.remove(world.vpn.profiles().first()));
+    EXPECT_FALSE(timeline().canSwitch());
+    VPNProfile profile;
+    profile.provider = "com.tavione.vpn.zuriru";
+    await(world.vpn.save(profile));
+    EXPECT_TRUE(timeline().canSwitch());
+    world.vpn.raise();
+    EXPECT_EQ(timeline().state(), WidgetState::connected);
+}
+
+TEST_F(Widget, WindowSwitchesMovesAndKeepsSizeAndPlace)
+{
+    AppliedNode::setGroup("fi-hel");
+    setLocationLabels({{"fi-hel", "<b>Helsinki"}}, {});
+    int wanted = 0;
+    const auto watch = observe<ApplicationWanted>([&] { ++wanted; });
+    QQmlEngine engine;
+    installUIKit(engine);
+    QRect left;
+    {
+        WidgetWindow window(engine);
+        Hands hands(window);
+        EXPECT_FALSE(hands.sees("<b>Helsinki"));
+        hands.click(localized("connect"));
+        EXPECT_TRUE(hands.waitFor("<b>Helsinki"));
+        hands.click(localized("disconnect"));
+        EXPECT_TRUE(hands.waitFor(localized("vpn_disconnected")));
+
+        window.setFamily(WidgetWindow::Small);
+        hands.click("open");
+        settle();
+        EXPECT_EQ(wanted, 1);
+
+        const QPoint before = window.position();
+        QTest::mousePress(&window, Qt::LeftButton, {}, {80, 80});
+        QTest::mouseMove(&window, {20, 120});
+        QTest::mouseRelease(&window, Qt::LeftButton, {}, {80, 80});
+        settle();
+        EXPECT_EQ(window.position() - before, QPoint(-60, 40));
+        EXPECT_EQ(wanted, 1) << "a drag is no click";
+        left = window.geometry();
+    }
+    EXPECT_EQ(WidgetWindow(engine).geometry(), QRect(left.topLeft(), QSize(170, 170)));
+
+    Defaults::standard().set("widgetPlace", QVariantList{9000, 9000});
+    EXPECT_TRUE(QGuiApplication::primaryScreen()->geometry().contains(WidgetWindow(engine).geometry()));
+}
+
+} // namespace

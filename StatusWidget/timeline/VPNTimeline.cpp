@@ -1,0 +1,129 @@
+#include "StatusWidget/timeline/VPNTimeline.h"
+
+#include "Platform/vpn/VPNClient.h"
+#include "Platform/world/World.h"
+#include "StatusWidget/control/TunnelSwitch.h"
+#include "TAVIWidgetCore/WidgetAppLog.h"
+#include "TAVIWidgetCore/lookup/GeoFetcher.h"
+
+namespace {
+
+constexpr auto snapshotTrustWindow = 8s;
+/// Until the next ask: after a snapshot that was trusted, and after a lookup.
+constexpr auto verifyAfter = 30s;
+constexpr auto refreshInterval = 1800s;
+/// Until then traffic may still take the old way.
+constexpr auto settleTime = 3s;
+
+WidgetState stateOf(const VPNConnection *tunnel)
+{
+    if (!tunnel || !isActive(tunnel->status))
+        return WidgetState::disconnected;
+    return tunnel->status == TunnelStatus::connected ? WidgetState::connected : WidgetState::connecting;
+}
+
+} // namespace
+
+VPNTimeline &VPNTimeline::shared()
+{
+    return World::shared<VPNTimeline>();
+}
+
+VPNTimeline::VPNTimeline()
+{
+    // A profile that comes or goes shows as a status.
+    profiles_ = VPNClient::shared().observeStatus([this](const QString &, TunnelStatus status) {
+        if (!tunnel_ || status == TunnelStatus::invalid)
+            tasks_.start(findTunnel());
+    });
+    ask();
+}
+
+WidgetState VPNTimeline::state() const
+{
+    const auto announced = stateOf(snapshot_);
+    if (!knowsTunnel_)
+        return announced;
+    // The application is connecting before the tunnel is.
+    const auto live = stateOf(tunnel_);
+    return live == WidgetState::disconnected && announced == WidgetState::connecting ? announced : live;
+}
+
+void VPNTimeline::ask()
+{
+    read();
+    if (!tunnel_)
+        tasks_.start(findTunnel());
+    const auto age = snapshot_ ? ageOf(*snapshot_) : std::nullopt;
+    if (age && *age < snapshotTrustWindow)
+        nextAsk_ = Clock::shared().after(verifyAfter, [this] { ask(); });
+    else
+        refresh();
+    publish();
+}
+
+void VPNTimeline::refresh()
+{
+    // What is under way may have left by another way.
+    lookup_.endAll();
+    lookup_.start(lookUp());
+    isLookingUp_ = true;
+    publish();
+}
+
+Task<> VPNTimeline::findTunnel()
+{
+    auto *found = co_await TunnelSwitch::connection();
+    knowsTunnel_ = true;
+    if (std::exchange(tunnel_, found) != found) {
+        const auto changed = [this](TunnelStatus) { tunnelChanged(); };
+        status_ = found ? found->status.observe(changed, Published<TunnelStatus>::SkipFirst) : Observation();
+    }
+    publish();
+}
+
+void VPNTimeline::tunnelChanged()
+{
+    read();
+    store(stateOf(tunnel_), geo());
+    lookup_.endAll();
+    isLookingUp_ = false;
+    afterChange_ = Clock::shared().after(settleTime, [this] { refresh(); });
+    publish();
+}
+
+Task<> VPNTimeline::lookUp()
+{
+    try {
+        const auto geo = co_await GeoFetcher::fetch();
+        read();
+        store(state(), geo);
+        WidgetAppLog::geo.info("Timeline fetched IP: %s via %s", geo.primaryIP(), geo.providerID);
+    } catch (const GeoError &error) {
+        WidgetAppLog::geo.error("Timeline fetch failed: %s", error.what());
+    }
+    isLookingUp_ = false;
+    nextAsk_ = Clock::shared().after(refreshInterval, [this] { ask(); });
+    publish();
+}
+
+/// Without a file the widget keeps what it has looked up itself, but nothing of the account that has gone.
+void VPNTimeline::read()
+{
+    const bool wasSignedIn = std::exchange(isSignedIn_, VPNWidgetSnapshot::exists());
+    if (isSignedIn_ || wasSignedIn)
+        snapshot_ = VPNWidgetSnapshot::load();
+}
+
+void VPNTimeline::store(WidgetState state, const std::optional<GeoResult> &geo)
+{
+    snapshot_ = {state == WidgetState::connected, geo, Clock::shared().date(), state == WidgetState::connecting};
+    saveIfSignedIn(*snapshot_);
+}
+
+void VPNTimeline::publish()
+{
+    if (stateOf(snapshot_) == WidgetState::connecting)
+        expiry_ = Clock::shared().after(connectingLifetime - ageOf(*snapshot_).value_or(0s), [this] { publish(); });
+    Q_EMIT changed();
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "Platform/tasks/TaskOwner.h"
+#include "StatusWidget/timeline/WidgetState.h"
+#include "TAVICore/widget/WidgetReloads.h"
+#include "TAVIWidgetCore/lookup/NetworkChangeMonitor.h"
+
+#include <QObject>
+
+class VPNConnection;
+
+/// What the widget knows, and when it asks again. The state is the tunnel's own, as the VPN service signals it; the
+/// place is the snapshot's while that is fresh, and else looked up.
+class VPNTimeline : public QObject {
+    Q_OBJECT
+public:
+    static VPNTimeline &shared();
+    VPNTimeline();
+
+    WidgetState state() const;
+    std::optional<GeoResult> geo() const { return snapshot_ ? snapshot_->geo : std::nullopt; }
+    /// Somebody is signed in, and the application has made its profile.
+    bool canSwitch() const { return isSignedIn_ && tunnel_; }
+    bool isLookingUp() const { return isLookingUp_; }
+
+    /// Reads the snapshot, and looks the place up unless it is fresh.
+    void ask();
+    /// Looks it up in any case.
+    void refresh();
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    Task<> findTunnel();
+    void tunnelChanged();
+    Task<> lookUp();
+    void read();
+    void store(WidgetState state, const std::optional<GeoResult> &geo);
+    void publish();
+
+    std::optional<VPNWidgetSnapshot> snapshot_;
+    bool isSignedIn_ = false;
+    /// Once the VPN service has been asked.
+    bool knowsTunnel_ = false;
+    VPNConnection *tunnel_ = nullptr;
+    bool isLookingUp_ = false;
+
+    Timer nextAsk_;
+    Timer afterChange_;
+    Timer expiry_;
+    Observation status_;
+    Observation profiles_;
+    WidgetReloads reloads_{[this] { ask(); }};
+    NetworkChangeMonitor network_{[this] { ask(); }};
+    TaskOwner lookup_;
+    TaskOwner tasks_;
+};

@@ -1,0 +1,24 @@
+import QtQuick
+import StatusWidget
+import TAVIUIKit
+
+/// The widget's ground, and on it the layout of one of its sizes.
+BlendedPlate {
+    property url layout
+
+    radius: 22
+    blend: WidgetPalette.background
+    Theme.dark: true
+    LayoutMirroring.enabled: viewModel.isRightToLeft
+    LayoutMirroring.childrenInherit: true
+    Accessible.role: Accessible.Pane
+    Accessible.description: localized("widget_description")
+    onLayoutChanged: content.setSource(layout, { viewModel })
+
+    VPNWidgetModel { id: viewModel }
+
+    Loader {
+        id: content
+        anchors { fill: parent; margins: 16 }
+    }
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "Platform/tasks/TaskOwner.h"
+
+#include <QColor>
+#include <QtQml/qqmlregistration.h>
+
+class VPNTimeline;
+
+/// Posted when the person asks the widget for the application.
+struct ApplicationWanted {};
+
+/// What the widget says in each of its sizes, and what its buttons do. It speaks the application's language.
+class VPNWidgetModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(QString statusText MEMBER statusText_ NOTIFY changed)
+    Q_PROPERTY(QColor statusColor MEMBER statusColor_ NOTIFY changed)
+    /// Up, or on its way up.
+    Q_PROPERTY(bool isActive MEMBER isActive_ NOTIFY changed)
+    Q_PROPERTY(bool isLookingUp READ isLookingUp NOTIFY changed)
+    Q_PROPERTY(bool isRightToLeft READ isRightToLeft NOTIFY changed)
+    Q_PROPERTY(QString flag MEMBER flag_ NOTIFY changed)
+    /// The location that the tunnel is up on, if it has a name.
+    Q_PROPERTY(QString appliedName MEMBER appliedName_ NOTIFY changed)
+    /// What the lookup says; all are empty without one. The place in three lengths.
+    Q_PROPERTY(QString address MEMBER address_ NOTIFY changed)
+    Q_PROPERTY(QString isp MEMBER isp_ NOTIFY changed)
+    Q_PROPERTY(QString countryCode MEMBER countryCode_ NOTIFY changed)
+    Q_PROPERTY(QString shortLocation MEMBER shortLocation_ NOTIFY changed)
+    Q_PROPERTY(QString locationLine MEMBER locationLine_ NOTIFY changed)
+    Q_PROPERTY(QString brandTitle READ brandTitle CONSTANT)
+    Q_PROPERTY(QString buttonText READ buttonText NOTIFY changed)
+    Q_PROPERTY(QString buttonSymbol READ buttonSymbol NOTIFY changed)
+
+public:
+    VPNWidgetModel();
+
+    bool isLookingUp() const;
+    bool isRightToLeft() const;
+    QString brandTitle() const;
+    QString buttonText() const;
+    QString buttonSymbol() const;
+
+    /// Asks for what the button says.
+    Q_INVOKABLE void press();
+    Q_INVOKABLE void refresh();
+    Q_INVOKABLE void openApplication();
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    void update();
+    void readStatus();
+    void readPlace();
+
+    VPNTimeline &timeline_;
+    QString statusText_;
+    QColor statusColor_;
+    bool isActive_ = false;
+    QString flag_;
+    QString appliedName_;
+    QString address_;
+    QString isp_;
+    QString countryCode_;
+    QString shortLocation_;
+    QString locationLine_;
+    TaskOwner tasks_;
+};

@@ -1,0 +1,29 @@
+import QtQuick
+import QtQuick.Layouts
+import StatusWidget
+import TAVIUIKit
+
+/// The main brand's logo, `size` high; or the second brand's mark and name.
+RowLayout {
+    id: mark
+
+    property real size
+    property real taviOpacity: 0.85
+
+    Layout.fillWidth: false
+    Layout.fillHeight: false
+    spacing: 4
+
+    Image {
+        source: WidgetPalette.isSecondBrand ? "qrc:/HalvoMark.svg" : "qrc:/TaviLogo.svg"
+        sourceSize.height: Math.round(mark.size * (WidgetPalette.isSecondBrand ? 1.5 : 1))
+        opacity: WidgetPalette.isSecondBrand ? 1 : mark.taviOpacity
+    }
+    Label {
+        visible: WidgetPalette.isSecondBrand
+        text: "Halvo Link"
+        font { pixelSize: Math.round(0.95 * mark.size); weight: Font.Bold }
+        opacity: 0.9
+        Accessible.ignored: true
+    }
+}

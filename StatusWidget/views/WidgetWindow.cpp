@@ -1,0 +1,149 @@
+#include "StatusWidget/views/WidgetWindow.h"
+
+#include "Platform/defaults/Defaults.h"
+#include "Platform/desktop/PanelWindow.h"
+#include "Platform/desktop/X11.h"
+#include "Platform/texts/Texts.h"
+#include "Platform/values/Messages.h"
+#include "StatusWidget/views/VPNWidgetModel.h"
+#include "TAVICore/brand/BrandNames.h"
+
+#include <QActionGroup>
+#include <QMenu>
+#include <QPainterPath>
+#include <QStyleHints>
+
+namespace {
+
+constexpr auto familyKey = "widgetFamily";
+constexpr auto placeKey = "widgetPlace";
+
+const struct {
+    QSize size;
+    const char *name;
+    const char *view;
+} families[] = {{{170, 170}, textKey("widget_size_small"), "VPNSmallView.qml"},
+                {{364, 170}, textKey("widget_size_medium"), "VPNMediumView.qml"},
+                {{364, 382}, textKey("widget_size_large"), "VPNLargeView.qml"}};
+
+/// Round corners also where the desktop can't show a transparent window.
+QRegion outline(QSize size)
+{
+    QPainterPath path;
+    path.addRoundedRect(QRect({}, size), 20, 20);
+    return path.toFillPolygon().toPolygon();
+}
+
+} // namespace
+
+WidgetWindow::WidgetWindow(QQmlEngine &engine) : QQuickView(&engine, nullptr)
+{
+    setTitle(brandDisplayName());
+    // No tool window: some desktops hide those while their program is not in front.
+    setFlags(Qt::Window | Qt::FramelessWindowHint | Qt::WindowStaysOnBottomHint);
+    setProperty("_q_showWithoutActivating", true);
+    auto pixels = requestedFormat();
+    pixels.setAlphaBufferSize(8);
+    setFormat(pixels);
+    setColor(Qt::transparent);
+    for (const auto *state : {"_NET_WM_STATE_SKIP_TASKBAR", "_NET_WM_STATE_SKIP_PAGER"})
+        X11::addState(*this, state);
+
+    setResizeMode(SizeRootObjectToView);
+    setSource(QUrl("qrc:/qml/StatusWidget/VPNWidgetEntryView.qml"));
+    setFamily(Family(std::clamp<int>(Defaults::standard().get<int>(familyKey, Medium), Small, Large)));
+    // At a login the screens may come after the widget.
+    connect(qApp, &QGuiApplication::screenAdded, this, &WidgetWindow::takePlace, Qt::QueuedConnection);
+    connect(qApp, &QGuiApplication::screenRemoved, this, &WidgetWindow::takePlace, Qt::QueuedConnection);
+}
+
+void WidgetWindow::setFamily(Family family)
+{
+    family_ = family;
+    Defaults::standard().set(familyKey, int(family));
+    rootObject()->setProperty("layout", families[family].view);
+    takePlace();
+}
+
+void WidgetWindow::takePlace()
+{
+    const QSize size = families[family_].size;
+    const auto kept = Defaults::standard().get(placeKey, QVariantList());
+    const auto *first = QGuiApplication::primaryScreen();
+    const QPoint corner =
+        kept.size() == 2 ? QPoint(kept[0].toInt(), kept[1].toInt()) : first->availableGeometry().topRight();
+    const auto *screen = QGuiApplication::screenAt(corner);
+    setMinimumSize(size);
+    setMaximumSize(size);
+    setGeometry(PanelWindow::place(size, QRect(corner, size).center(), (screen ? screen : first)->availableGeometry()));
+    if (X11::server())
+        setMask(outline(size));
+}
+
+void WidgetWindow::showMenu(QPoint place)
+{
+    auto *menu = new QMenu;
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->setLayoutDirection(QLocale(Texts::shared().language.get()).textDirection());
+    auto *sizes = new QActionGroup(menu);
+    for (const auto family : {Small, Medium, Large}) {
+        auto *size = menu->addAction(localized(families[family].name), this, [this, family] { setFamily(family); });
+        size->setActionGroup(sizes);
+        size->setCheckable(true);
+        size->setChecked(family == family_);
+    }
+    menu->addSeparator();
+    menu->addAction(localized("widget_open_application"), [] { post(ApplicationWanted{}); });
+    menu->addAction(localized("close"), this, &WidgetWindow::dismissed);
+    menu->winId();
+    menu->windowHandle()->setTransientParent(this);
+    menu->popup(place);
+}
+
+bool WidgetWindow::event(QEvent *event)
+{
+    // The keyboard's menu key.
+    if (event->type() == QEvent::ContextMenu
+        && static_cast<QContextMenuEvent *>(event)->reason() != QContextMenuEvent::Mouse)
+        showMenu(geometry().center());
+    return QQuickView::event(event);
+}
+
+void WidgetWindow::mousePressEvent(QMouseEvent *event)
+{
+    if (event->button() == Qt::RightButton)
+        return showMenu(event->globalPosition().toPoint());
+    grip_ = event->position().toPoint();
+    isDragged_ = false;
+    QQuickView::mousePressEvent(event);
+}
+
+void WidgetWindow::mouseMoveEvent(QMouseEvent *event)
+{
+    const int distance = (event->position().toPoint() - grip_).manhattanLength();
+    if (event->buttons() != Qt::LeftButton || (!isDragged_ && distance < qApp->styleHints()->startDragDistance()))
+        return QQuickView::mouseMoveEvent(event);
+
+    // A drag is no click.
+    if (auto *pressed = mouseGrabberItem())
+        pressed->ungrabMouse();
+    if (QGuiApplication::platformName().startsWith("wayland")) {
+        startSystemMove();
+    } else {
+        isDragged_ = true;
+        setPosition(event->globalPosition().toPoint() - grip_);
+    }
+}
+
+void WidgetWindow::mouseReleaseEvent(QMouseEvent *event)
+{
+    if (std::exchange(isDragged_, false)) {
+        const QPoint corner = event->globalPosition().toPoint() - grip_;
+        const auto *at = QGuiApplication::screenAt(event->globalPosition().toPoint());
+        const auto place =
+            PanelWindow::place(size(), QRect(corner, size()).center(), (at ? at : screen())->availableGeometry());
+        Defaults::standard().set(placeKey, QVariantList{place.x(), place.y()});
+        takePlace();
+    }
+    QQuickView::mouseReleaseEvent(event);
+}
