@@ -55,6 +55,11 @@ Item {
             Accessible.description: viewModel.statusTitle
             onClicked: viewModel.toggle()
         }
+        Loader {
+            width: parent.width
+            active: view.roomy
+            sourceComponent: VPNUpsellCarousel { horizontalPadding: 0 }
+        }
         Label {
             width: parent.width
             visible: viewModel.isPermissionDenied
