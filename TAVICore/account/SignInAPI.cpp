@@ -26,7 +26,7 @@ template <class Reply> static Task<Reply> announcing(Task<Reply> request)
     co_return reply;
 }
 
-static DeviceRegistrationInfo thisDevice()
+DeviceRegistrationInfo api::thisDevice()
 {
     const auto &program = Program::shared();
     return {.platform = platform,

@@ -17,6 +17,8 @@ struct IdentitySignIn {
 /// The ways to sign in, and to link further identities. Their replies go to completeSignIn().
 namespace api {
 
+DeviceRegistrationInfo thisDevice();
+
 Task<AuthResponse> authWithGoogle(QString idToken, IdentitySignIn options);
 Task<AuthResponse> authWithApple(QString identityToken, std::optional<AppleFullName> fullName,
                                  std::optional<QString> email, std::optional<QString> authorizationCode,

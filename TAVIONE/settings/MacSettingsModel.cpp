@@ -45,8 +45,8 @@ QList<SettingsPage> MacSettingsModel::tabs()
         {"bypass", localized("bypass_title"), "arrow.triangle.branch", pageURL("BypassSettingsView")},
         {"profiles", localized("profiles_tab"), "list.bullet.rectangle", pageURL("MacProfilesView")},
         {"server", localized("server_tab"), "globe", pageURL("MacServerView")},
-        {"account", localized("account_tab"), "person.circle", pageURL("AccountView")},
-        {"merge", localized("merge_tab"), "person.2.badge.key.fill", pageURL("AccountMergeView")},
+        {"account", localized("account_tab"), "person.circle", pageURL("MacAccountView")},
+        {"merge", localized("merge_tab"), "person.2.badge.key.fill", pageURL("MacAccountMergeView")},
         {"chat", localized("ai_chat_title_bar"), "bubble.left.and.bubble.right", pageURL("MacSupportChatView")},
         {"about", localized("about_tab"), "info.circle", pageURL("AboutSettingsTab")},
     };

@@ -53,7 +53,7 @@ Entry entryFor(MacWindowManager::Kind kind)
                  .resizable = true},
                 {"notices", "feedback", "version"}};
     case MacWindowManager::GuestLinkPrompt:
-        return {"EmptyPage", {.title = "TAVIONE", .size = {460, 640}}};
+        return {"GuestLinkPromptView", {.title = "TAVIONE", .size = {460, 640}}};
     case MacWindowManager::Settings:
         return {"MacSettingsView",
                 {.title = localized("settings"), .size = {860, 640}, .minimumSize = {620, 520}, .resizable = true},

@@ -7,6 +7,8 @@
 #include "TAVICore/account/AccountMessages.h"
 #include "TAVICore/account/AuthState.h"
 #include "TAVICore/account/CurrentAccount.h"
+#include "TAVICore/account/DevicesAPI.h"
+#include "TAVICore/account/SignInAPI.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/brand/BrandInfo.h"
@@ -47,6 +49,16 @@ Task<bool> findWay(Task<bool> raising)
         co_return true;
     co_return !co_await isCancelled() && ServiceChannelGate::allows(ServiceChannelGate::Purpose::signIn)
         && co_await raising;
+}
+
+/// The device's row in the list of devices is named only in the answer to a registration for push messages.
+Task<> learnDeviceRow()
+{
+    try {
+        co_await api::registerDevice({}, api::thisDevice());
+    } catch (const APIError &error) {
+        AppLogger::auth.error("Auth: the device could not be registered: %s", error.what());
+    }
 }
 
 void personCameIn(SignInWay way)
@@ -135,6 +147,10 @@ AuthAdapter::AuthAdapter()
     observations_.push_back(observe<PartnerSessionRenewalNeeded>([this] {
         if (BrandInfo::isPartnerAuth() && !isUnderWay(renewing_))
             renewing_ = tasks_.start(renewPartnerSession());
+    }));
+    observations_.push_back(CurrentAccount::shared().state.observe([this](const CurrentAccount::State &account) {
+        if (account.isSignedIn && !CurrentDeviceRow::load())
+            tasks_.start(learnDeviceRow());
     }));
 }
 

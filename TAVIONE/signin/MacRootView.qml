@@ -26,6 +26,16 @@ FocusScope {
         focus: active
         sourceComponent: MacAuthView { focus: true; showSkip: viewModel.showSkip; returningSignIn: viewModel.returningSignIn }
     }
+    Loader {
+        anchors.fill: parent
+        active: viewModel.face === MacRootModel.Gate
+        sourceComponent: AppleSignInPromptView {
+            mode: AppleSignInPromptView.NewUserGate
+            hasOtherOptions: true
+            onSkipped: viewModel.skipGate()
+            onOtherOptionsAsked: viewModel.chooseOtherOptions()
+        }
+    }
 
     ColumnLayout {
         id: waiting

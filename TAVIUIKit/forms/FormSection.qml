@@ -34,6 +34,8 @@ Column {
             width: parent.width
             move: Transition {
                 NumberAnimation { property: "y"; duration: 250; easing.type: Easing.InOutQuad }
+                // A row that moves while it fades in would stay half seen.
+                NumberAnimation { property: "opacity"; to: 1; duration: 250 }
             }
             add: Transition {
                 NumberAnimation { property: "opacity"; from: 0; to: 1; duration: 250 }

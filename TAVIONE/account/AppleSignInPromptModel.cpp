@@ -1,0 +1,48 @@
+#include "TAVIONE/account/AppleSignInPromptModel.h"
+
+#include "Platform/texts/Texts.h"
+#include "TAVICore/account/AccountAPI.h"
+#include "TAVICore/account/IdentityProviders.h"
+#include "TAVICore/account/SignInAPI.h"
+#include "TAVICore/events/AuthTelemetry.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVIUIKit/account/IdentityLinks.h"
+#include "TAVIUIKit/signin/AuthErrors.h"
+
+bool AppleSignInPromptModel::hasApple() const
+{
+    return bool(IdentityProviders::shared().apple);
+}
+
+void AppleSignInPromptModel::link()
+{
+    if (!attempt_.isRunning())
+        attempt_ = tasks_.start(signIn());
+}
+
+Task<> AppleSignInPromptModel::signIn()
+{
+    try {
+        const auto credential = co_await IdentityProviders::shared().apple();
+        isWorking = true;
+        errorMessage.clear();
+        Q_EMIT changed();
+        if (credential.identityToken.isEmpty())
+            throw DoorError("apple_gate_error");
+        co_await mergeAccounts(SignInWay::apple,
+                               api::authWithApple(credential.identityToken, credential.fullName, credential.email, {},
+                                                  {.attachBearer = true}));
+        start(api::fetchProfile());
+        Q_EMIT linked();
+    } catch (...) {
+        const auto error = std::current_exception();
+        if (!isAuthCancellation(error)) {
+            AppLogger::auth.error("AppleSignInPromptView: auth failed: %@", error);
+            errorMessage = isWorking                       ? localized("apple_gate_error")
+                : AuthTelemetry::isAppleDoorFailure(error) ? localized("auth_error_apple_unavailable")
+                                                           : localized("error_connection");
+        }
+    }
+    isWorking = false;
+    Q_EMIT changed();
+}

@@ -1,0 +1,307 @@
+#include "TAVIONE/account/MacAccountModel.h"
+
+#include "Platform/desktop/Desktop.h"
+#include "Platform/texts/Texts.h"
+#include "TAVICore/account/AccountAPI.h"
+#include "TAVICore/account/AccountCaches.h"
+#include "TAVICore/account/CurrentAccount.h"
+#include "TAVICore/account/IdentityProviders.h"
+#include "TAVICore/account/SignInAPI.h"
+#include "TAVICore/api/APIError.h"
+#include "TAVICore/api/UserFacingError.h"
+#include "TAVICore/brand/BrandConfig.h"
+#include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVICore/credentials/SharedAuthKeychain.h"
+#include "TAVICore/events/AuthTelemetry.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/shell/AppMessages.h"
+#include "TAVIONE/signin/SignOut.h"
+#include "TAVIUIKit/account/IdentityLinks.h"
+#include "TAVIUIKit/signin/AuthErrors.h"
+
+namespace {
+
+QString orDash(const std::optional<QString> &text)
+{
+    return text && !text->isEmpty() ? *text : "—";
+}
+
+QString emailErrorText(const std::optional<QString> &reason)
+{
+    return reason == "email_taken"       ? localized("profile_email_taken")
+        : reason == "email_not_editable" ? localized("profile_email_not_editable")
+                                         : localized("profile_email_not_saved");
+}
+
+QString emailErrorText(const std::exception_ptr &thrown)
+{
+    const auto error = errorAs<APIError>(thrown).value_or(APIError(APIError::InvalidResponse));
+    if (error.kind == APIError::EmailBelongsToAnotherAccount)
+        return emailErrorText(QString("email_taken"));
+    if (error.serverCode == "email_taken" || error.serverCode == "email_not_editable")
+        return emailErrorText(error.serverCode);
+    AppLogger::app.error("Failed to update email: %@", thrown);
+    return UserFacingError::message(thrown);
+}
+
+/// Takes the account off this installation, and the device's identity with it: the next start is a first one.
+Task<> retireDeletedAccount()
+{
+    const auto token = KeychainHelper::shared().getToken();
+    co_await VPNManager::shared().handleAccountDeleted().ended();
+    // Somebody else may have signed in meanwhile.
+    if (const auto present = KeychainHelper::shared().getToken(); present && present != token)
+        co_return;
+    SharedAuthKeychain::retireIdentityAfterAccountDeletion();
+    signOut(true);
+}
+
+} // namespace
+
+MacAccountModel &MacAccountModel::shared()
+{
+    return World::shared<MacAccountModel>();
+}
+
+MacAccountModel::MacAccountModel()
+{
+    renewDevices();
+    connect(this, &MacAccountModel::profileChanged, this, &MacAccountModel::changed);
+    observations_.push_back(CurrentAccount::shared().state.observe([this](const auto &) { accountChanged(); },
+                                                                   Published<CurrentAccount::State>::SkipFirst));
+    observations_.push_back(observe<SettingsWindowClosed>([this] { setShown(false); }));
+    observations_.push_back(Texts::shared().language.observe([this](const auto &) { Q_EMIT profileChanged(); }));
+}
+
+bool MacAccountModel::isSignedIn() const
+{
+    return CurrentAccount::shared().isSignedIn();
+}
+
+QString MacAccountModel::name() const
+{
+    return orDash(profile_ ? profile_->name : std::nullopt);
+}
+
+QString MacAccountModel::email() const
+{
+    return orDash(profile_ ? profile_->displayEmail() : std::nullopt);
+}
+
+bool MacAccountModel::hasApple() const
+{
+    return bool(IdentityProviders::shared().apple);
+}
+
+void MacAccountModel::setShown(bool shown)
+{
+    isShown_ = shown;
+    closeLayers();
+    if (shown)
+        loadAccount();
+}
+
+void MacAccountModel::closeLayers()
+{
+    showLinkToApple = showMergeSheet = showDeleteAccountConfirmation = false;
+    linkError.clear();
+    deleteAccountError.clear();
+    Q_EMIT changed();
+}
+
+void MacAccountModel::accountChanged()
+{
+    tasks_.endAll();
+    isEditingName = isEditingEmail = isSavingProfile = isDeleting = false;
+    editedName = editedEmail = profileError = QString();
+    // A merge changes the account, and still has something to say in its sheet.
+    if (!isSignedIn())
+        closeLayers();
+    renewDevices();
+    setProfile({});
+    if (isShown_)
+        loadAccount();
+}
+
+void MacAccountModel::renewDevices()
+{
+    if (devices_)
+        devices_->deleteLater();
+    devices_ = new DeviceListModel;
+    devices_->setParent(this);
+}
+
+void MacAccountModel::setProfile(std::optional<APIUserProfile> profile, bool identityKnown)
+{
+    profile_ = std::move(profile);
+    identityKnown_ = identityKnown;
+    Q_EMIT profileChanged();
+}
+
+void MacAccountModel::loadAccount()
+{
+    if (!isSignedIn())
+        return;
+    if (!profile_) {
+        if (const auto cached = UserProfileCache::load())
+            setProfile(cached);
+        else if (const auto user = KeychainHelper::shared().getUserInfo())
+            setProfile(APIUserProfile{.id = user->id, .email = user->email, .name = user->name}, false);
+    }
+    loading_.cancel();
+    loading_ = tasks_.start(loadProfile());
+    tasks_.start([this, loading = loading_]() -> Task<> {
+        co_await loading.ended();
+        Q_EMIT changed();
+    });
+    devices_->load();
+    Q_EMIT changed();
+}
+
+Task<> MacAccountModel::loadProfile()
+{
+    try {
+        const auto profile = co_await api::fetchProfile();
+        if (co_await isCancelled())
+            co_return;
+        KeychainHelper::shared().saveUserInfo(profile.id, profile.email, profile.name);
+        setProfile(profile);
+    } catch (const APIError &error) {
+        AppLogger::app.error("Failed to load profile, keeping cached value: %@", error.what());
+    }
+}
+
+void MacAccountModel::editName()
+{
+    editedName = profile_ ? profile_->name.value_or(QString()) : QString();
+    isEditingName = true;
+    Q_EMIT changed();
+}
+
+void MacAccountModel::editEmail()
+{
+    editedEmail.clear();
+    isEditingEmail = true;
+    Q_EMIT changed();
+}
+
+void MacAccountModel::saveName()
+{
+    if (const QString name = editedName.trimmed(); !name.isEmpty())
+        save({.name = name});
+}
+
+void MacAccountModel::saveEmail()
+{
+    if (const QString email = editedEmail.trimmed(); email.contains('@'))
+        save({.email = email});
+}
+
+void MacAccountModel::save(UpdateProfileRequest change)
+{
+    if (std::exchange(isSavingProfile, true))
+        return;
+    profileError.clear();
+    Q_EMIT changed();
+    tasks_.start(update(change));
+}
+
+Task<> MacAccountModel::update(UpdateProfileRequest change)
+{
+    const AccountEpoch asked;
+    try {
+        const auto profile = co_await api::updateProfile(change);
+        if (change.email && profile.emailUpdated == false) {
+            profileError = emailErrorText(profile.emailRejectedReason);
+        } else if (asked.isCurrent()) {
+            loading_.cancel();
+            KeychainHelper::shared().saveUserInfo(profile.id, profile.email, profile.name);
+            (change.email ? isEditingEmail : isEditingName) = false;
+            setProfile(profile);
+        }
+    } catch (...) {
+        if (change.name)
+            AppLogger::app.error("Failed to update name: %@", std::current_exception());
+        profileError = change.email ? emailErrorText(std::current_exception()) : UserFacingError::message();
+    }
+    isSavingProfile = false;
+    Q_EMIT changed();
+}
+
+void MacAccountModel::offerLink()
+{
+    (hasApple() ? showLinkToApple : showMergeSheet) = true;
+    Q_EMIT changed();
+}
+
+void MacAccountModel::linkApple()
+{
+    tasks_.start([this]() -> Task<> {
+        try {
+            const auto credential = co_await IdentityProviders::shared().apple();
+            if (credential.identityToken.isEmpty())
+                throw DoorError("merge_apple_token_error");
+            co_await linkIdentity(SignInWay::apple, api::linkWithApple(credential.identityToken, {}));
+            showLinkToApple = false;
+            loadAccount();
+        } catch (...) {
+            const auto error = std::current_exception();
+            if (isAuthCancellation(error))
+                co_return;
+            AppLogger::app.error("Apple link failed: %@", error);
+            linkError =
+                errorAs<APIError>(error) ? UserFacingError::message() : mergeErrorMessage(error, SignInWay::apple);
+            Q_EMIT changed();
+        }
+    });
+}
+
+void MacAccountModel::openMerge()
+{
+    showLinkToApple = false;
+    showMergeSheet = true;
+    Q_EMIT changed();
+}
+
+void MacAccountModel::closeMerge()
+{
+    showMergeSheet = false;
+    Q_EMIT changed();
+    loadAccount();
+}
+
+void MacAccountModel::signOut()
+{
+    ::signOut();
+}
+
+void MacAccountModel::requestAccountDeletion()
+{
+    if (const QUrl page = BrandConfig::current().accountDeletionURL; !page.isEmpty()) {
+        Desktop::shared().open(page.toString(QUrl::FullyEncoded));
+        return;
+    }
+    showDeleteAccountConfirmation = true;
+    Q_EMIT changed();
+}
+
+void MacAccountModel::deleteAccount()
+{
+    if (std::exchange(isDeleting, true))
+        return;
+    Q_EMIT changed();
+    tasks_.start([this]() -> Task<> {
+        const AccountEpoch asked;
+        try {
+            co_await api::deleteAccount();
+            if (asked.isCurrent())
+                co_await start(retireDeletedAccount());
+        } catch (...) {
+            AppLogger::app.error("Account deletion failed: %@", std::current_exception());
+            deleteAccountError = UserFacingError::message();
+        }
+        isDeleting = false;
+        Q_EMIT changed();
+    });
+}

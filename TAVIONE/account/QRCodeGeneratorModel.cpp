@@ -1,0 +1,48 @@
+#include "TAVIONE/account/QRCodeGeneratorModel.h"
+
+#include "Platform/tasks/Timing.h"
+#include "Platform/texts/Texts.h"
+#include "TAVICore/account/AccountMergeAPI.h"
+#include "TAVICore/api/APIError.h"
+
+void QRCodeGeneratorModel::refreshCode()
+{
+    tasks_.endAll();
+    code_.reset();
+    errorMessage_.clear();
+    Q_EMIT changed();
+    tasks_.start(generateCode());
+}
+
+Task<> QRCodeGeneratorModel::generateCode()
+{
+    try {
+        code_ = co_await api::generateMergeQR();
+    } catch (const APIError &error) {
+        errorMessage_ = error.errorDescription();
+    } catch (...) {
+        errorMessage_ = localized("error_connection");
+    }
+    Q_EMIT changed();
+    while (secondsRemaining() > 0 && co_await sleep(1s))
+        Q_EMIT changed();
+}
+
+std::optional<qint64> QRCodeGeneratorModel::secondsRemaining() const
+{
+    if (!code_ || !code_->expiresAt)
+        return std::nullopt;
+    return Clock::shared().date().secsTo(*code_->expiresAt);
+}
+
+QRCodeGeneratorModel::Life QRCodeGeneratorModel::life() const
+{
+    const auto left = secondsRemaining();
+    return !left ? Unknown : left > 300 ? Plenty : left > 60 ? Little : left > 0 ? LastMinute : Expired;
+}
+
+QString QRCodeGeneratorModel::timeLeft() const
+{
+    const qint64 left = std::max<qint64>(secondsRemaining().value_or(0), 0);
+    return formatted(u"%d:%02d", left / 60, left % 60);
+}

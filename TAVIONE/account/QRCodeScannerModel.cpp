@@ -1,0 +1,138 @@
+#include "TAVIONE/account/QRCodeScannerModel.h"
+
+#include "Platform/texts/Texts.h"
+#include "TAVICore/account/AccountMergeAPI.h"
+#include "TAVICore/account/CurrentAccount.h"
+#include "TAVICore/account/SignInAPI.h"
+#include "TAVICore/api/APIError.h"
+#include "TAVICore/configurations/SubscriptionStore.h"
+#include "TAVICore/credentials/SharedAuthKeychain.h"
+#include "TAVIONE/signin/AuthAdapter.h"
+#include "TAVIUIKit/signin/AuthErrors.h"
+
+namespace {
+
+QString mergeErrorText(const std::exception_ptr &thrown)
+{
+    if (errorAs<KeychainRefused>(thrown) || errorAs<DoorError>(thrown))
+        return authDoorErrorText(thrown, SignInWay::merge);
+    const auto error = errorAs<APIError>(thrown);
+    if (!error)
+        return localized("error_connection");
+    if (error->kind == APIError::HttpError && error->httpStatusCode == 404)
+        return localized("merge_error_invalid_code");
+    if (error->kind == APIError::NetworkError)
+        return localized("connection_failed");
+    if (error->kind != APIError::ServerError)
+        return error->errorDescription();
+    const auto says = [&](const char *word) { return error->message.contains(word, Qt::CaseInsensitive); };
+    if (says("expired") || says("invalid"))
+        return localized("merge_error_invalid_code");
+    if (says("same account"))
+        return localized("merge_error_same_account");
+    return says("affiliate") || says("partner") ? localized("merge_error_affiliate_conflict") : error->message;
+}
+
+/// Without a new token the old one stands for the account that remains.
+void followSurvivor(const QRAuthorizeResponse &reply)
+{
+    const auto survivor = reply.user && !reply.survivorUserId ? reply.user->id : reply.survivorUserId;
+    if (reply.accountSwitched.value_or(survivor && survivor != SharedAuthKeychain::bestUserId())) {
+        AccountEpoch::advance();
+        AuthAdapter::runAccountSwitchCleanup();
+    }
+    if (reply.user)
+        storeSignedInUser(*reply.user);
+    CurrentAccount::shared().publish();
+}
+
+Task<std::optional<MergeFromInfo>> merge(MergeCode code)
+{
+    const AccountEpoch asked;
+    co_await requireKeychain();
+    if (!SharedAuthKeychain::getToken()) {
+        co_await completeSignIn(co_await api::loginWithQR(code.token, code.shortCode), SignInWay::merge, asked);
+        co_return std::nullopt;
+    }
+    const auto reply =
+        co_await (code.token ? api::authorizeMergeQR(*code.token) : api::authorizeMergeShortCode(*code.shortCode));
+    if (!reply.success)
+        throw DoorError("merge_error_generic");
+    if (!asked.isCurrent())
+        throw TaskCancelled();
+    if (const QString token = reply.token.value_or(QString()); token.isEmpty())
+        followSurvivor(reply);
+    else
+        co_await completeSignIn({.token = token, .user = reply.user, .accountSwitched = reply.accountSwitched},
+                                SignInWay::merge, asked);
+    start(SubscriptionStore::shared().refreshSubscriptionFromServer());
+    co_return reply.mergedFrom;
+}
+
+} // namespace
+
+QString QRCodeScannerModel::titleOf(const std::optional<MergePreviewUser> &user)
+{
+    return user ? user->displayTitle(localized("link_code_account_unnamed")) : QString();
+}
+
+void QRCodeScannerModel::show(Phase phase, const QString &outcome)
+{
+    phase_ = phase;
+    outcome_ = outcome;
+    Q_EMIT changed();
+}
+
+void QRCodeScannerModel::submitCode()
+{
+    if (phase_ != Input || !canSubmit())
+        return;
+    code_ = parseMergeCode(codeText);
+    if (code_ == MergeCode())
+        return show(Failure, localized("merge_error_invalid_code"));
+    // Without an account here there is nothing to compare, and the code is a way to sign in.
+    if (!SharedAuthKeychain::getToken())
+        return beginMerge();
+    show(Checking);
+    tasks_.start([this]() -> Task<> {
+        try {
+            preview_ = co_await api::previewMergeQR(code_.token, code_.shortCode);
+            preview_.success ? show(Preview) : show(Failure, localized("merge_error_generic"));
+        } catch (...) {
+            show(Failure, mergeErrorText(std::current_exception()));
+        }
+    });
+}
+
+void QRCodeScannerModel::confirmMerge()
+{
+    if (phase_ == Preview)
+        beginMerge();
+}
+
+void QRCodeScannerModel::beginMerge()
+{
+    show(Merging);
+    // The merge outlives the screen: its token is the only way into the account that remains.
+    tasks_.start([this, merging = start(merge(code_))]() -> Task<> {
+        try {
+            const auto from = (co_await merging).value_or(preview_.mergedFrom.value_or(MergeFromInfo()));
+            show(Success,
+                 from.transferredPeers ? localizedCount("merge_transferred_devices", *from.transferredPeers) : "");
+        } catch (...) {
+            show(Failure, mergeErrorText(std::current_exception()));
+        }
+    });
+}
+
+void QRCodeScannerModel::cancelPendingMerge()
+{
+    start(api::cancelMergeQR(code_.token, code_.shortCode));
+    startOver();
+}
+
+void QRCodeScannerModel::startOver()
+{
+    codeText.clear();
+    show(Input);
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "Platform/tasks/TaskOwner.h"
+#include "TAVICore/account/AccountMerge.h"
+#include "TAVIONE/account/MergeCode.h"
+
+#include <QtQml/qqmlregistration.h>
+
+/// Takes the merge code of another account, shows which two accounts would become one, and merges them.
+class QRCodeScannerModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(Phase phase READ phase NOTIFY changed)
+    Q_PROPERTY(QString codeText MEMBER codeText NOTIFY changed)
+    Q_PROPERTY(bool canSubmit READ canSubmit NOTIFY changed)
+    /// Empty for an account that the service doesn't name.
+    Q_PROPERTY(QString sourceAccount READ sourceAccount NOTIFY changed)
+    Q_PROPERTY(QString targetAccount READ targetAccount NOTIFY changed)
+    /// Why it failed, or how many devices have moved.
+    Q_PROPERTY(QString outcome READ outcome NOTIFY changed)
+
+public:
+    enum Phase { Input, Checking, Preview, Merging, Success, Failure };
+    Q_ENUM(Phase)
+
+    Phase phase() const { return phase_; }
+    bool canSubmit() const { return !codeText.trimmed().isEmpty(); }
+    QString sourceAccount() const { return titleOf(preview_.sourceUser); }
+    QString targetAccount() const { return titleOf(preview_.targetUser); }
+    QString outcome() const { return outcome_; }
+
+    QString codeText;
+
+    Q_INVOKABLE void submitCode();
+    Q_INVOKABLE void confirmMerge();
+    Q_INVOKABLE void cancelPendingMerge();
+    Q_INVOKABLE void startOver();
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    static QString titleOf(const std::optional<MergePreviewUser> &user);
+    void beginMerge();
+    void show(Phase phase, const QString &outcome = {});
+
+    Phase phase_ = Input;
+    MergeCode code_;
+    QRAuthorizeResponse preview_;
+    QString outcome_;
+    TaskOwner tasks_;
+};

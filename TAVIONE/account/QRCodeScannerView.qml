@@ -1,0 +1,115 @@
+import QtQuick
+import QtQuick.Layouts
+import TAVIONE
+import TAVIUIKit
+
+/// Where the merge code of another account is typed or pasted. `finished` asks for the screen to be closed.
+ScrollArea {
+    id: view
+
+    signal finished()
+
+    component Remark: Label {
+        Layout.fillWidth: true
+        style: Label.Footnote
+        color: Theme.secondaryText
+        horizontalAlignment: Text.AlignHCenter
+    }
+    component MainButton: ActionButton {
+        Layout.fillWidth: true
+        kind: ActionButton.Prominent
+        size: 38
+    }
+    component AccountCard: FormSection {
+        property alias title: account.detail
+        property alias name: account.text
+        property alias symbol: account.symbol
+        Layout.fillWidth: true
+        visible: name
+        FormRow { id: account; symbolColor: Theme.secondaryText }
+    }
+
+    QRCodeScannerModel { id: viewModel }
+
+    ColumnLayout {
+        width: parent.width
+        ColumnLayout {
+            visible: viewModel.phase === QRCodeScannerModel.Input || viewModel.phase === QRCodeScannerModel.Checking
+            spacing: 12
+            onVisibleChanged: if (visible) code.forceActiveFocus()
+
+            EmptyState {
+                Layout.topMargin: 12
+                symbol: "person.2.badge.key.fill"
+                tint: Theme.accentFill
+                title: localized("merge_enter_code_title")
+                text: localized("merge_enter_code_description")
+            }
+            Remark { text: localized("merge_enter_code_accepts") }
+            InputField {
+                id: code
+                Layout.fillWidth: true
+                focus: true
+                kind: InputField.Address
+                title: localized("merge_code_label")
+                placeholderText: localized("merge_code_placeholder")
+                horizontalAlignment: Text.AlignHCenter
+                readOnly: viewModel.phase === QRCodeScannerModel.Checking
+                value: viewModel.codeText
+                onEdited: value => viewModel.codeText = value
+                onAccepted: viewModel.submitCode()
+            }
+            MainButton {
+                text: localized("merge_authorize_button")
+                enabled: viewModel.canSubmit
+                busy: viewModel.phase === QRCodeScannerModel.Checking
+                onClicked: viewModel.submitCode()
+            }
+        }
+        ColumnLayout {
+            visible: viewModel.phase === QRCodeScannerModel.Preview
+            spacing: 8
+
+            EmptyState { symbol: "checkmark.circle.fill"; tint: Theme.successAccent; title: localized("merge_preview_title") }
+            AccountCard { title: localized("merge_source_account"); name: viewModel.sourceAccount; symbol: "paperplane.fill" }
+            Symbol {
+                Layout.alignment: Qt.AlignHCenter
+                visible: viewModel.sourceAccount && viewModel.targetAccount
+                name: "arrow.down"
+                size: 15
+                color: Theme.secondaryText
+            }
+            AccountCard { title: localized("merge_target_account"); name: viewModel.targetAccount; symbol: "iphone" }
+            Remark { Layout.topMargin: 4; Layout.bottomMargin: 4; text: localized("merge_preview_disclaimer") }
+            MainButton { text: localized("merge_confirm_button"); onClicked: viewModel.confirmMerge() }
+            ActionButton { Layout.alignment: Qt.AlignHCenter; text: localized("cancel"); kind: ActionButton.Link; onClicked: viewModel.cancelPendingMerge() }
+        }
+        ColumnLayout {
+            id: merging
+            visible: viewModel.phase === QRCodeScannerModel.Merging
+            Layout.topMargin: 140
+            spacing: 16
+            Spinner { Layout.alignment: Qt.AlignHCenter; size: 26; running: merging.visible }
+            Remark { text: localized("merge_in_progress") }
+        }
+        EmptyState {
+            visible: viewModel.phase === QRCodeScannerModel.Success
+            Layout.topMargin: 70
+            symbol: "person.2.fill"
+            tint: Theme.successAccent
+            title: localized("merge_success_title")
+            text: localized("merge_success_description") + (viewModel.outcome ? "\n" + viewModel.outcome : "")
+            ActionButton { text: localized("ok"); kind: ActionButton.Prominent; onClicked: view.finished() }
+        }
+        EmptyState {
+            visible: viewModel.phase === QRCodeScannerModel.Failure
+            Layout.topMargin: 70
+            symbol: "xmark.circle.fill"
+            tint: Theme.errorAccent
+            title: localized("merge_failed_title")
+            text: viewModel.outcome
+            ActionButton { text: localized("cancel"); onClicked: view.finished() }
+            ActionButton { text: localized("retry"); kind: ActionButton.Prominent; onClicked: viewModel.startOver() }
+        }
+    }
+}

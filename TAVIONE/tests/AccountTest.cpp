@@ -1,0 +1,214 @@
+#include "Platform/defaults/Defaults.h"
+#include "Platform/json/Json.h"
+#include "Platform/process/Program.h"
+#include "Platform/texts/Texts.h"
+#include "TAVICore/account/AccountMergeAPI.h"
+#include "TAVICore/account/CurrentAccount.h"
+#include "TAVICore/account/IdentityProviders.h"
+#include "TAVICore/account/SignInAPI.h"
+#include "TAVICore/content/ContentAPI.h"
+#include "TAVICore/credentials/SharedAuthKeychain.h"
+#include "TAVIONE/account/CabinetLinksSettings.h"
+#include "TAVIONE/account/MacAccountModel.h"
+#include "TAVIONE/account/QRCodeGeneratorModel.h"
+#include "TAVIONE/account/QRCodeScannerModel.h"
+#include "TAVIONE/shell/MacWindowManager.h"
+#include "TAVIONE/signin/AuthAdapter.h"
+#include "TAVIONE/signin/SignOut.h"
+#include "TAVIONE/tests/ConnectionTest.h"
+#include "TAVIUIKit/account/AccountMergeModel.h"
+#include "TAVIUIKit/testing/Hands.h"
+
+namespace {
+
+class AccountTest : public ConnectionTest {
+protected:
+    AccountTest()
+    {
+        AuthAdapter::shared();
+        IdentityProviders::shared().google = []() -> Task<QString> { co_return "robin@google.example"; };
+    }
+
+    /// Somebody's account on another device; this one stays as it is.
+    void createElsewhere(const Accounts::Identity &identity, const QString &name, const QString &password = {})
+    {
+        signIn([&] { return api::authWithDevice("elsewhere", "Phone", "ios"); });
+        auto &account = service.accounts.ofDevice("elsewhere");
+        Accounts::link(account, identity, name);
+        account.password = password;
+        other = account.profile.id;
+    }
+    void signIn(const std::function<Task<AuthResponse>()> &request)
+    {
+        signOut();
+        const AccountEpoch asked;
+        await(completeSignIn(await(request()), SignInWay::device, asked));
+        settle();
+    }
+    void signInAsGuest()
+    {
+        signIn([] { return api::authWithDevice("here", "Desk", "macos"); });
+    }
+    void signInWithEmail()
+    {
+        signInAsGuest();
+        Accounts::link(service.accounts.ofDevice("here"), Accounts::email, "own@example.org");
+    }
+    static qint64 user() { return SharedAuthKeychain::bestUserId().value_or(0); }
+
+    qint64 other = 0;
+};
+
+} // namespace
+
+TEST(MergeCode, IsAShortCodeATokenOrALink)
+{
+    const std::pair<QString, MergeCode> cases[] = {
+        {" tavi-ab2c-def3-ghj4\n", {.shortCode = "TAVI-AB2C-DEF3-GHJ4"}},
+        {"abcdefghijkl", {.shortCode = "ABCDEFGHIJKL"}},
+        {"abcdefghijkl-m", {.token = "abcdefghijkl-m"}},
+        {"tavi://merge?code=x&token=aB%2Bc", {.token = "aB+c"}},
+        {"https://example.org/m?token=&code=ab", {.shortCode = "AB"}},
+        {"https://example.org/m?TOKEN=a", {}},
+    };
+    for (const auto &[typed, code] : cases)
+        EXPECT_TRUE(parseMergeCode(typed) == code) << qPrintable(typed);
+}
+
+TEST_F(AccountTest, ACodeMergesTwoAccountsEvenWhenItsScreenCloses)
+{
+    createElsewhere(Accounts::email, "robin@example.org");
+    QRCodeGeneratorModel shown;
+    ASSERT_TRUE(waitUntil([&] { return !shown.isLoading(); }));
+    EXPECT_EQ(shown.timeLeft(), "5:00");
+    signInAsGuest();
+
+    auto entry = std::make_unique<QRCodeScannerModel>();
+    entry->codeText = shown.shortCode().toLower();
+    entry->submitCode();
+    ASSERT_TRUE(waitUntil([&] { return entry->phase() == QRCodeScannerModel::Preview; }));
+    EXPECT_EQ(entry->targetAccount(), "robin@example.org");
+    entry->codeText = "another";
+    entry->confirmMerge();
+    entry.reset();
+    EXPECT_TRUE(waitUntil([&] { return user() == other; }));
+
+    world.clock.jump(1h);
+    EXPECT_EQ(shown.life(), QRCodeGeneratorModel::Expired);
+}
+
+TEST_F(AccountTest, ACodeSignsInWhereNobodyIs)
+{
+    createElsewhere(Accounts::email, "robin@example.org");
+    QRCodeScannerModel entry;
+    entry.codeText = await(api::generateMergeQR()).qrData;
+    signOut();
+    entry.submitCode();
+    EXPECT_TRUE(waitUntil([&] { return user() == other; }));
+}
+
+TEST_F(AccountTest, AGoogleAccountOfItsOwnIsMergedOnlyWhenThePersonAgrees)
+{
+    createElsewhere(Accounts::google, "robin@google.example");
+    signInWithEmail();
+    const qint64 own = user();
+    AccountMergeModel links;
+    const auto ask = [&] {
+        links.linkGoogle();
+        return waitUntil([&] { return !links.mergeQuestion().isEmpty(); });
+    };
+    ASSERT_TRUE(ask());
+    links.dismissQuestion();
+    settle();
+    links.confirmMerge();
+    drain();
+    EXPECT_EQ(user(), own);
+    EXPECT_FALSE(links.google().isBusy);
+
+    ASSERT_TRUE(ask());
+    links.dismissQuestion();
+    links.confirmMerge();
+    ASSERT_TRUE(waitUntil([&] { return !links.linkSuccess.isEmpty(); }));
+    EXPECT_EQ(user(), other);
+    EXPECT_TRUE(links.google().isLinked);
+}
+
+TEST_F(AccountTest, AnEmailAccountIsLinkedInTheSettings)
+{
+    createElsewhere(Accounts::email, "robin@example.org", " secret ");
+    signInWithEmail();
+    service.accounts.ofDevice("here").profile.hasEmailAuth = false;
+    Accounts::link(service.accounts.ofDevice("here"), Accounts::google, "own@google.example");
+    Hands hands(MacWindowManager::shared().show(MacWindowManager::Settings));
+    hands.click(localized("merge_tab"));
+    hands.click("link " + localized("merge_email_row_title"));
+    hands.type(localized("email_field"), " robin@example.org");
+    hands.type(localized("password_field"), " secret");
+    hands.press(Qt::Key_Return);
+    ASSERT_TRUE(hands.waitFor(localized("auth_error_wrong_credentials")));
+    hands.click(localized("ok"));
+    hands.type(localized("password_field"), " ");
+    hands.click(localized("merge_email_submit"));
+    hands.click(localized("merge_merge_button"));
+    EXPECT_TRUE(hands.waitFor(localized("merge_email_merged")));
+    EXPECT_EQ(user(), other);
+}
+
+TEST_F(AccountTest, TheTabSavesANameAndSaysWhyItCouldNot)
+{
+    signInAsGuest();
+    auto &account = MacAccountModel::shared();
+    service.troubles = {{.path = "/user/profile", .delay = 2}};
+    account.setShown(true);
+    ASSERT_TRUE(waitUntil([&] { return account.devices()->count() == 1; }));
+    drain();
+    service.troubles = {{.path = "/user/profile", .status = 500}};
+    account.editName();
+    account.editedName = " Robin ";
+    account.saveName();
+    ASSERT_TRUE(waitUntil([&] { return !account.isSavingProfile; }));
+    EXPECT_TRUE(account.isEditingName && !account.profileError.isEmpty());
+
+    service.troubles.clear();
+    account.saveName();
+    ASSERT_TRUE(waitUntil([&] { return !account.isSavingProfile; }));
+    pass(3s);
+    EXPECT_EQ(account.name(), "Robin");
+    EXPECT_EQ(account.profileError, "");
+
+    account.signOut();
+    drain();
+    EXPECT_FALSE(account.hasProfile());
+    EXPECT_EQ(account.devices()->count(), 0);
+}
+
+TEST_F(AccountTest, ADeletionRetiresTheDeviceButNeverTouchesTheNextPerson)
+{
+    signInAsGuest();
+    const QString device = SharedAuthKeychain::getOrCreateDeviceId();
+    auto &account = MacAccountModel::shared();
+    service.troubles = {{.path = "/user/account", .delay = 2}};
+    account.deleteAccount();
+    drain();
+    createElsewhere(Accounts::email, "robin@example.org");
+    pass(3s);
+    EXPECT_EQ(user(), other);
+    EXPECT_EQ(SharedAuthKeychain::getOrCreateDeviceId(), device);
+
+    service.troubles.clear();
+    account.deleteAccount();
+    ASSERT_TRUE(passUntil([] { return !CurrentAccount::shared().isSignedIn(); }));
+    EXPECT_NE(SharedAuthKeychain::getOrCreateDeviceId(), device);
+    EXPECT_FALSE(isDeviceSignedOutOfAccount());
+}
+
+TEST_F(AccountTest, AMessengerTileNeedsALinkToTheWeb)
+{
+    auto &links = CabinetLinksSettings::shared();
+    EXPECT_TRUE(links.showsSite() && !links.showsTelegram());
+    links.apply({.web = false, .telegram = true, .telegramLabel = "News", .telegramUrl = "https://t.example/news"});
+    EXPECT_TRUE(!links.showsSite() && links.showsTelegram());
+    EXPECT_EQ(links.telegramTitle(), "News");
+    links.apply({.telegramUrl = "file:///etc/passwd"});
+    EXPECT_TRUE(!links.showsSite() && !links.showsTelegram());
+}
