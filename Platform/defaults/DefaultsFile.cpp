@@ -9,9 +9,20 @@ namespace {
 /// For programs that write at the same time.
 constexpr auto patience = std::chrono::milliseconds(5000);
 
+/// Of setting up, which a plain error ends only when the table is not as we made it, and an abort when the check fails.
 bool isDamage(int result)
 {
-    return result == SQLITE_CORRUPT || result == SQLITE_NOTADB;
+    return result == SQLITE_CORRUPT || result == SQLITE_NOTADB || result == SQLITE_ERROR || result == SQLITE_ABORT;
+}
+
+int execute(sqlite3 *database, const char *sql)
+{
+    return sqlite3_exec(database, sql, nullptr, nullptr, nullptr);
+}
+
+int abortUnlessOk(void *, int, char **values, char **)
+{
+    return qstrcmp(values[0], "ok") != 0;
 }
 
 void bindKey(sqlite3_stmt *statement, const QString &key)
@@ -53,14 +64,15 @@ int DefaultsFile::open(const QString &path)
         return result;
     QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner);
     sqlite3_busy_timeout(database_, int(patience.count()));
-    // With a write-ahead log readers never wait for writers, and a commit doesn't wait for the disk. Counting
-    // the values visits every page, and so meets any damage now.
+    // With a write-ahead log readers never wait for writers, and a commit doesn't wait for the disk.
     const auto setUp = [this] {
-        return sqlite3_exec(database_,
-                            "PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;"
-                            "CREATE TABLE IF NOT EXISTS defaults (key TEXT PRIMARY KEY, value BLOB) WITHOUT ROWID;"
-                            "SELECT sum(length(hex(value))) FROM defaults",
-                            nullptr, nullptr, nullptr);
+        const int result =
+            execute(database_,
+                    "PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;"
+                    "CREATE TABLE IF NOT EXISTS defaults (key TEXT PRIMARY KEY, value BLOB) WITHOUT ROWID;"
+                    "SELECT key, value FROM defaults LIMIT 0");
+        return result != SQLITE_OK ? result
+                                   : sqlite3_exec(database_, "PRAGMA quick_check(1)", abortUnlessOk, nullptr, nullptr);
     };
     // SQLite doesn't wait by itself for another program that is setting up the same file.
     int result = setUp();
@@ -84,17 +96,20 @@ int DefaultsFile::openInPlaceOfDamaged(const QString &path)
     return open(path);
 }
 
-/// In memory. As an immutable one the file is read without a byte being written beside it.
+/// In memory, and without a byte being written beside the file.
 void DefaultsFile::openCopyOf(const QString &path)
 {
     isCopy_ = true;
     open(":memory:");
+    // After a crash the latest values stand in the log alone. As its only user we need no index of it on the disk.
+    execute(database_, "PRAGMA locking_mode = EXCLUSIVE");
+    sqlite3_db_config(database_, SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
+    const auto *way = QFileInfo(path + "-wal").size() > 0 ? "?mode=ro&vfs=unix-none" : "?immutable=1";
     const auto attach = prepare("ATTACH ?1 AS kept");
-    const QString uri = QUrl::fromLocalFile(path).toString(QUrl::FullyEncoded) + "?immutable=1";
+    const QString uri = QUrl::fromLocalFile(path).toString(QUrl::FullyEncoded) + way;
     bindKey(attach.get(), uri);
     sqlite3_step(attach.get());
-    sqlite3_exec(database_, "INSERT INTO main.defaults SELECT * FROM kept.defaults; DETACH kept", nullptr, nullptr,
-                 nullptr);
+    execute(database_, "INSERT INTO main.defaults SELECT * FROM kept.defaults; DETACH kept");
 }
 
 qint64 DefaultsFile::version() const

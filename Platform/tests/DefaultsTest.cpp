@@ -129,11 +129,32 @@ TEST(DefaultsTest, DamageCostsWhatIsDamagedOnce)
     EXPECT_EQ(defaults.get<int>("kept"), 1);
 }
 
+TEST(DefaultsTest, DamageThatOnlyWritingWouldMeetIsFoundAtOnce)
+{
+    const RecordedLog log;
+    const QTemporaryDir folder;
+    const auto file = folder.filePath("defaults");
+    Defaults(file).set("old", 1);
+    const auto sound = *Files::read(file);
+    const qsizetype countOfFreePages = 39;
+    for (const auto place : {countOfFreePages, sound.indexOf("value BLOB")}) {
+        Files::replace(file, QByteArray(sound).replace(place, 1, "x"));
+        Defaults(file).set("new", QByteArray(9000, 'x'));
+        EXPECT_TRUE(Defaults(file).has("new")) << place;
+    }
+}
+
 TEST(DefaultsTest, AFullDiskLosesNothingThatWasKept)
 {
     const QTemporaryDir folder;
     const auto file = folder.filePath("defaults");
     Defaults(file).set("old", 1);
+    const auto crashed = folder.filePath("crashed");
+    OtherProcess([&] {
+        Defaults defaults(crashed);
+        defaults.set("old", 1);
+        _exit(0);
+    }).join();
     OtherProcess program([&] {
         const RecordedLog log;
         std::signal(SIGXFSZ, SIG_IGN);
@@ -144,7 +165,9 @@ TEST(DefaultsTest, AFullDiskLosesNothingThatWasKept)
         int refusals = 0;
         setRoom(0);
         EXPECT_EQ(Defaults(file, [&] { ++refusals; }).get<int>("old"), 1);
+        EXPECT_EQ(Defaults(crashed).get<int>("old"), 1);
         setRoom(RLIM_INFINITY);
+        EXPECT_EQ(Defaults(crashed).get<int>("old"), 1);
         Defaults defaults(file, [&] { ++refusals; });
         setRoom(0);
         defaults.set("new", 2);
