@@ -16,16 +16,21 @@ QString LogRedaction::uri(const QString &text)
 
 QString LogRedaction::secrets(QString text)
 {
-    // A password may hold any character itself: rather too much is masked than a part of it shown.
-    static const QRegularExpression password(R"(([A-Za-z][A-Za-z0-9+.\-]*://[^\s:/?#]*):[^\s"]*@)");
-    static const QRegularExpression query(R"(([A-Za-z][A-Za-z0-9+.\-]*://[^\s?"]*\?)[^\s"]+)");
-    // A value is quoted, or quoted inside a quoted text, or ends at a blank.
-    static const QRegularExpression word(R"(((?:password|passwd|secret|token|key|psk)(?:\\?")?\s*[=:]\s*))"
-                                         R"((?:"(?:[^"\\]++|\\.)*+"?|\\"(?:[^\\]++|\\\\\\"|\\[^"])*+(?:\\")?|\S+))",
-                                         QRegularExpression::CaseInsensitiveOption);
-    static const QRegularExpression name(R"(([A-Za-z][A-Za-z0-9+.\-]*://)[^\s:/?#"]+@(?![^\s"]*@))");
-    static const QRegularExpression bearer(R"(((?:authorization[\\"]*\s*[=:]\s*[\\"]*(?:\w+ +)?)|\bbearer +)[^\s"\\]+)",
-                                           QRegularExpression::CaseInsensitiveOption);
+    const auto pattern = [](const QString &pattern) {
+        return QRegularExpression(pattern, QRegularExpression::CaseInsensitiveOption);
+    };
+    // JSON may escape a slash.
+    static const QString scheme = R"([a-z][a-z0-9+.\-]*:\\*/\\*/)";
+    // A name without a password is the secret itself. A password may hold any character: rather too much is masked
+    // than a part of it shown.
+    static const auto name = pattern('(' + scheme + R"()[^\s:/?#"]+@)");
+    static const auto password = pattern('(' + scheme + R"([^\s:/?#]*):[^\s"]*@)");
+    static const auto query = pattern('(' + scheme + R"([^\s?"]*\?)[^\s"]+)");
+    static const auto bearer = pattern(R"(((?:authorization[\\"']*\s*[=:]\s*[\\"'\[]*(?:(?:bearer|basic) +)?))"
+                                       R"(|\bbearer +)(?:(?<!bearer |basic )[a-z]+ +)?[^\s"'\\]+)");
+    // A value ends at a blank, or at the quote that it begins with; each text around it escapes that once more.
+    static const auto word = pattern(R"(((?:password|passwd|secret|token|key|psk)(?:\\*["'])?\s*[=:]\s*))"
+                                     R"((?:(?:\w+\()?(\\*)(["'])(?:[^\\"']++|(?!\2\3)\\*+.)*+(?:\2\3)?|\S+))");
     return text.replace(bearer, "\\1***")
         .replace(name, "\\1***@")
         .replace(password, "\\1:***@")

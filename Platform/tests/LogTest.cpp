@@ -41,7 +41,7 @@ TEST(LogTest, SecretsAreMaskedWhereverTheyStand)
     const std::pair<QString, QString> cases[] = {
         {"dial tt://ann:sec@ret@host:443 failed", "dial tt://ann:***@host:443 failed"},
         {"dial tt://ann:se/cret@host failed, tell b@c", "dial tt://ann:***@host failed, tell b@c"},
-        {"dial tt://ann@mail:sec@re/t@host failed", "dial tt://ann@mail:***@host failed"},
+        {"dial tt://ann@mail:sec@re/t@host failed", "dial tt://***@mail:***@host failed"},
         {"GET https://host/list?user=7&id=9 gave 500", "GET https://host/list?*** gave 500"},
         {"Password = \"two words\", rest", "Password = ***, rest"},
         {R"(password = "cut off)", "password = ***"},
@@ -51,6 +51,14 @@ TEST(LogTest, SecretsAreMaskedWhereverTheyStand)
         {"Authorization: Bearer abc.def sent", "Authorization: Bearer *** sent"},
         {R"({"authorization":"abc"})", R"({"authorization":"***"})"},
         {"dial tt://abc123@host:443 failed", "dial tt://***@host:443 failed"},
+        {"tt://abc123@host:443?mail=a@b", "tt://***@host:***@b"},
+        {R"({"link":"tt:\/\/ann:secret@host"})", R"({"link":"tt:\/\/ann:***@host"})"},
+        {R"({\\\"password\\\":\\\"a b\\\",\\\"port\\\":1})", R"({\\\"password\\\":***,\\\"port\\\":1})"},
+        {R"({'password': 'a " b', 'port': 1})", "{'password': ***, 'port': 1}"},
+        {R"x(password: Some("a b"), port: 1)x", "password: ***), port: 1"},
+        {"Authorization: abcdef sent", "Authorization: ***"},
+        {"Authorization: Negotiate abc1 sent", "Authorization: *** sent"},
+        {"authorization: 'Basic abc'", "authorization: 'Basic ***'"},
         {"psk: abc def", "psk: *** def"},
         {"connected to host:443 as ann", "connected to host:443 as ann"},
     };
