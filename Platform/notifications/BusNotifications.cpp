@@ -7,18 +7,23 @@
 #include <QDBusPendingCallWatcher>
 
 static constexpr auto service = "org.freedesktop.Notifications";
-static constexpr auto answerLimitMs = 10'000;
+static constexpr auto answerLimit = 10s;
+/// The sign-in and the question for the VPN wait for the permission, and ask for it several times.
+static constexpr auto permissionLimit = 3s;
+static constexpr auto restAfterSilence = 30s;
 
-Task<QDBusMessage> BusNotifications::call(QString method, QVariantList arguments)
+Task<QDBusMessage> BusNotifications::call(Seconds limit, QString method, QVariantList arguments)
 {
     auto message = QDBusMessage::createMethodCall(service, "/org/freedesktop/Notifications", service, method);
     message.setArguments(arguments);
-    QDBusPendingCallWatcher watcher(bus_.asyncCall(message, answerLimitMs));
+    QDBusPendingCallWatcher watcher(bus_.asyncCall(message, int(limit / 1ms)));
     if (!watcher.isFinished()) {
         const Promise<> answered;
         QObject::connect(&watcher, &QDBusPendingCallWatcher::finished, [answered] { answered.finish(); });
         co_await answered;
     }
+    if (const auto error = watcher.error().type(); error == QDBusError::NoReply || error == QDBusError::Timeout)
+        silentUntil_ = Clock::shared().uptime() + restAfterSilence;
     if (watcher.isError())
         throw std::runtime_error(watcher.error().message().toStdString());
     co_return watcher.reply();
@@ -36,23 +41,20 @@ Task<NotificationPermission> BusNotifications::permission()
 
 Task<bool> BusNotifications::requestPermission()
 {
-    co_await call("GetCapabilities");
+    if (Clock::shared().uptime() < silentUntil_)
+        throw std::runtime_error("the notification service is silent");
+    co_await call(permissionLimit, "GetCapabilities");
     co_return true;
 }
 
 Task<> BusNotifications::show(Notification notification)
 {
-    // One at a time: a notification can only replace one whose number has come back.
-    latest_ = tasks_.start(showAfter(latest_, std::move(notification)));
-    return *latest_;
+    return queue_.add(showNow(std::move(notification)));
 }
 
-Task<> BusNotifications::showAfter(std::optional<Task<>> earlier, Notification notification)
+Task<> BusNotifications::showNow(Notification notification)
 {
-    if (earlier)
-        co_await earlier->ended();
-    earlier.reset();
-    const auto capabilities = co_await call("GetCapabilities");
+    const auto capabilities = co_await call(answerLimit, "GetCapabilities");
     if (std::exchange(numberedBy_, capabilities.service()) != capabilities.service())
         numbers_.clear();
     if (capabilities.arguments().value(0).toStringList().contains("body-markup"))
@@ -61,7 +63,7 @@ Task<> BusNotifications::showAfter(std::optional<Task<>> earlier, Notification n
     const auto launcher = Program::shared().brandIdentifier;
     const QVariantMap hints{{"desktop-entry", launcher}, {"sound-name", "message-new-instant"}};
     const int usualDuration = -1;
-    const auto shown = co_await call("Notify",
+    const auto shown = co_await call(answerLimit, "Notify",
                                      {QCoreApplication::applicationName(), numbers_.value(notification.id), launcher,
                                       notification.title, notification.body, QStringList(), hints, usualDuration});
     numbers_[notification.id] = shown.arguments().value(0).toUInt();

@@ -1,7 +1,8 @@
 #pragma once
 
 #include "Platform/notifications/Notifications.h"
-#include "Platform/tasks/TaskOwner.h"
+#include "Platform/tasks/TaskQueue.h"
+#include "Platform/time/Clock.h"
 
 #include <QDBusConnection>
 
@@ -16,13 +17,15 @@ public:
     Task<> show(Notification notification) override;
 
 private:
-    Task<> showAfter(std::optional<Task<>> earlier, Notification notification);
-    Task<QDBusMessage> call(QString method, QVariantList arguments = {});
+    Task<> showNow(Notification notification);
+    Task<QDBusMessage> call(Seconds limit, QString method, QVariantList arguments = {});
 
     QDBusConnection bus_;
     /// The service's numbers by our ids, and the service's name on the bus: its successor numbers anew.
     QHash<QString, uint> numbers_;
     QString numberedBy_;
-    std::optional<Task<>> latest_;
-    TaskOwner tasks_;
+    /// In uptime.
+    Seconds silentUntil_{};
+    /// A notification can only replace one whose number has come back.
+    TaskQueue queue_;
 };

@@ -55,10 +55,13 @@ public:
 
     /// "title: body", by number.
     QMap<uint, QString> onScreen;
+    std::atomic<bool> hangs = false;
 
     QString introspect(const QString &) const override { return {}; }
     bool handleMessage(const QDBusMessage &call, const QDBusConnection &bus) override
     {
+        if (hangs)
+            return true;
         if (call.member() == "GetCapabilities")
             return bus.send(call.createReply(QVariant(capabilities_)));
         if (call.signature() != "susssasa{sv}i")
@@ -106,4 +109,18 @@ TEST(NotificationsTest, WithoutAServiceNothingIsDenied)
         EXPECT_EQ(await(notifications.permission()), NotificationPermission::notDetermined);
         EXPECT_THROW(await(notifications.show({"a", "Title", "Body"})), std::runtime_error);
     }
+}
+
+TEST(NotificationsTest, AServiceThatHangsIsWaitedForOnce)
+{
+    TestWorld world;
+    Bus bus;
+    BusNotifications notifications(bus.join());
+    Service service(bus.join(), {"body"});
+    service.hangs = true;
+    EXPECT_EQ(await(notifications.permission()), NotificationPermission::notDetermined);
+    service.hangs = false;
+    EXPECT_EQ(await(notifications.permission()), NotificationPermission::notDetermined);
+    world.advance(30s);
+    EXPECT_EQ(await(notifications.permission()), NotificationPermission::authorized);
 }
