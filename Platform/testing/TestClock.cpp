@@ -26,13 +26,14 @@ void TestClock::advance(Seconds duration)
             break;
         wall_ += std::max(first->due - uptime_, 0.0);
         uptime_ = std::max(uptime_, first->due);
-        const auto ring = first->ring;
+        auto ring = first->ring;
         if (first->repeats)
             first->due += std::max(first->period, 1e-3);
         else
             std::erase_if(entries_, [&](const auto &entry) { return entry.lock() == first; });
         first.reset();
-        ring();
+        // What it holds must not outlive a timer that is stopped while the loop settles.
+        std::exchange(ring, nullptr)();
         settle();
     }
     wall_ += std::max(end - uptime_, 0.0);
