@@ -52,6 +52,15 @@ QVariantMap stamped(QVariantMap moments, const QString &what, Seconds window)
     return moments;
 }
 
+void unstamp(const char *key, const QString &what)
+{
+    store().update<QVariantMap>(key, [&](auto moments) {
+        if (moments)
+            moments->remove(what);
+        return moments;
+    });
+}
+
 void stamp(const char *key, const QString &what, Seconds window)
 {
     store().update<QVariantMap>(
@@ -285,11 +294,7 @@ void VPNEntries::markFailed(qint64 id, const std::optional<QString> &net)
 
 void VPNEntries::clearFailed(qint64 id)
 {
-    store().update<QVariantMap>(failedKey, [&](auto moments) {
-        if (moments)
-            moments->remove(QString::number(id));
-        return moments;
-    });
+    unstamp(failedKey, QString::number(id));
 }
 
 VPNEntries::Times VPNEntries::recentlyFailedAt() const
@@ -338,6 +343,8 @@ void VPNEntries::confirmGood(const std::optional<QString> &runningKey, const std
         // Application and tunnel both confirm the step that runs.
         if (isPending && isRecent(pending["confirmedAt"], 120s))
             return;
+        // The later mark counts, and a walk doesn't learn when a relay has failed.
+        unstamp(failedRelayKey, parts.value(1));
         const bool isCandidate = isPending && !pending.contains("confirmedAt");
         const QString label = net.value_or(isCandidate ? pending["net"].toString() : presentNetwork());
         store().update<QVariantMap>(goodAtKey, [&](const auto &nets) {

@@ -97,6 +97,8 @@ TEST_F(VPNEntriesTest, RemembersEachFailureForItsTimeAndWay)
     EXPECT_EQ(entries.recentlyFailedH3(), QSet<qint64>({2}));
     EXPECT_EQ(entries.recentlyFailedRelay(), QSet<QString>({"198.51.100.1:443"}));
 
+    entries.confirmGood("3|198.51.100.1:443|h2", "mobile");
+    EXPECT_TRUE(entries.recentlyFailedRelay().isEmpty());
     entries.clearFailed(2);
     EXPECT_FALSE(entries.recentlyFailedAt().contains(2));
     world.advance(600s);
