@@ -57,7 +57,7 @@ Entry entryFor(MacWindowManager::Kind kind)
     case MacWindowManager::Settings:
         return {"MacSettingsView",
                 {.title = localized("settings"), .size = {860, 640}, .minimumSize = {620, 520}, .resizable = true},
-                {"feedback", "notices", "version"}};
+                {"notices", "feedback", "version"}};
     }
     Q_UNREACHABLE();
 }
@@ -141,7 +141,7 @@ PanelWindow &MacWindowManager::panel()
         panel_->resize(320, 480);
         connect(panel_.get(), &QWindow::visibleChanged, this,
                 [this](bool isVisible) { Q_EMIT isVisible ? panelOpened() : panelClosed(); });
-        showPage(*panel_, "MenuBarPopoverView", {"feedback", "notices", "version"}, {{"inPanel", true}});
+        showPage(*panel_, "MenuBarPopoverView", {"notices", "feedback", "version"}, {{"inPanel", true}});
     }
     return *panel_;
 }

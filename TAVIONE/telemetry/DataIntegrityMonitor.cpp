@@ -1,6 +1,7 @@
 #include "TAVIONE/telemetry/DataIntegrityMonitor.h"
 
 #include "TAVICore/api/APIClient.h"
+#include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/connection/VPNConfigAPI.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/policy/ClientPolicy.h"
@@ -17,14 +18,16 @@ static Task<> fetchMissingConfig(QString reason)
     // A connect fetches what it needs itself.
     if (manager.status.get() == VPNStatus::connecting)
         co_return;
+    if (storedPersonalConfig() && (hasStoredEntriesBlock() || !VPNEntries::shared().enabled))
+        co_return;
     try {
-        if (!storedPersonalConfig()) {
-            const auto served = co_await manager.config().fetchVPNConfig("integrity_" + reason);
-            if (!storedPersonalConfig())
-                storePersonalConfig(served.config);
-        } else if (!hasStoredEntriesBlock()) {
-            co_await api::fetchVPNConfig();
-        }
+        // Not as a connect asks: nobody has pressed, so a refusal raises no sheet.
+        const auto answer = co_await api::fetchVPNConfig();
+        if (storedPersonalConfig() || !answer.subscriptionUrl)
+            co_return;
+        const auto served = co_await manager.config().loadConfig(*answer.subscriptionUrl);
+        if (!storedPersonalConfig())
+            storePersonalConfig(served.config);
     } catch (const std::exception &error) {
         AppLogger::app.warning("Data integrity (%s): the configuration stays incomplete: %s", reason, error.what());
     }

@@ -129,8 +129,9 @@ TEST_F(ConnectionTelemetryTest, WhatIsMissingIsFetchedAndNothingElse)
 {
     vpn();
     auto &monitor = DataIntegrityMonitor::shared();
-    service.troubles = {{.path = "/vpn/config", .status = 404}};
+    service.troubles = {{.path = "/vpn/config", .status = 403, .code = "device_limit"}};
     outcome(monitor.check("foreground"));
+    EXPECT_FALSE(vpn().deviceLimitBlock.get());
     EXPECT_FALSE(storedPersonalConfig());
     EXPECT_FALSE(VPNLocationService::shared().locations().isEmpty());
 

@@ -114,6 +114,8 @@ TEST_F(VersionGateTest, ThePromptIsInOneWindowUntilItFreezes)
     promptOf(third).runSecondary();
     EXPECT_FALSE(third.prompt().isValid());
     EXPECT_TRUE(second.prompt().isValid());
+    serve(R"({"policy": "hard", "minVersion": "2"})");
+    EXPECT_TRUE(third.showsWall());
 
     serve(R"({"policy": "soft", "latestVersion": "2.2"})");
     EXPECT_EQ(promptOf(second).secondaryLabel, "Later");

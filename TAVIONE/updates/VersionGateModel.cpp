@@ -1,12 +1,15 @@
 #include "TAVIONE/updates/VersionGateModel.h"
 
 #include "Platform/texts/Texts.h"
+#include "Platform/values/Messages.h"
+#include "TAVICore/language/LocalizationManager.h"
 #include "TAVIONE/messages/NoticeGroup.h"
 #include "TAVIONE/updates/VersionGate.h"
 
 VersionGateModel::VersionGateModel()
 {
     connect(&VersionGate::shared(), &VersionGate::changed, this, &VersionGateModel::follow, Qt::QueuedConnection);
+    language_ = observe<LanguageDidChange>([this] { follow(); });
 }
 
 bool VersionGateModel::showsWall() const
@@ -55,7 +58,7 @@ void VersionGateModel::follow()
     auto &gate = VersionGate::shared();
     const auto prompt = gate.promptFor(this);
     prompt_.clear();
-    if (prompt && !(prompt->frozen && isWallPassed_) && passesNoticeGate(NoticeGroup::update)) {
+    if (prompt && !(prompt->frozen && isFrozenPromptPassed_) && passesNoticeGate(NoticeGroup::update)) {
         prompt_.setValue(promptMessage(prompt->version, prompt->frozen));
         gate.promptShown();
     }
@@ -76,7 +79,10 @@ SystemMessage VersionGateModel::promptMessage(const QString &version, bool isFro
         // It is as much of a wall as the wall: the update may not be there yet for this desktop.
         message.message = localized("update_prompt_frozen_body", version);
         message.secondaryLabel = localized("update_continue_anyway");
-        message.secondaryAction = [this] { passWall(); };
+        message.secondaryAction = [this] {
+            isFrozenPromptPassed_ = true;
+            follow();
+        };
     }
     return message;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/values/Observation.h"
 #include "TAVIUIKit/messages/SystemMessage.h"
 
 /// What one window shows of the VersionGate. What the person sends away here stays in the other windows.
@@ -34,6 +35,8 @@ private:
     SystemMessage promptMessage(const QString &version, bool isFrozen);
 
     bool isWallPassed_ = false;
+    bool isFrozenPromptPassed_ = false;
     bool isBannerClosed_ = false;
     QVariant prompt_;
+    Observation language_;
 };
