@@ -136,8 +136,8 @@ bool SharedAuthKeychain::saveUser(qint64 id, const std::optional<QString> &email
 bool SharedAuthKeychain::deleteUser()
 {
     bool all = true;
-    for (const auto *name : {"userId", "userInfo"})
-        all &= remove(ownItem(name)) && remove(commonItem(name));
+    for (const auto &item : {ownItem("userId"), ownItem("userInfo"), commonItem("userId"), commonItem("userInfo")})
+        all &= remove(item);
     return all;
 }
 

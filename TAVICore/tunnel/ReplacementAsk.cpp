@@ -106,7 +106,7 @@ Task<std::optional<QString>> Ask::fetchSubscriptionConfig() const
 QString Ask::failureReason() const
 {
     const auto failure = ZuriruFailRecord::last();
-    if (!failure || failure->reason != "config_unparsed" || Seconds(Clock::shared().now() - failure->at) >= 120s)
+    if (!failure || failure->reason != "config_unparsed" || Clock::shared().ageOf(failure->at).value_or(120s) >= 120s)
         return {};
     log("last failure is config_unparsed — reason=parse_config_failed");
     return "parse_config_failed";

@@ -46,7 +46,7 @@ bool reportTunnelEvents()
             wasRefused |= record["key"] == "assignment_poll" && record["result"] == "unauthorized";
             queue.track(eventOf(record));
         }
-        return queue.persistNow();
+        queue.persistNow();
     });
     return wasRefused;
 }

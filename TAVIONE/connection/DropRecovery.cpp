@@ -93,7 +93,7 @@ void DropRecovery::continueUnexpectedDisconnect()
         reset();
         manager_.setDesiredConnected(false, "continueUnexpectedDisconnect()");
         manager_.profile().disableOnDemand(false);
-    } else if (const auto at = LivenessGiveUp::at(); at && Clock::shared().now() - *at < 120) {
+    } else if (const auto age = Clock::shared().ageOf(LivenessGiveUp::at()); age && *age < 120s) {
         AppLogger::vpn.error("Zuriru gave up on liveness — not auto-reconnecting; the person decides");
         LivenessGiveUp::forget();
         trackFirstDrop();
