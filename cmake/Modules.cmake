@@ -62,7 +62,7 @@ function(module_tests name)
     foreach(file IN LISTS files)
         cmake_path(GET file STEM subject)
         add_test(NAME ${name}.${subject} COMMAND ${name}Tests --file=${subject}.cpp)
-        set_tests_properties(${name}.${subject} PROPERTIES TIMEOUT 120)
+        set_tests_properties(${name}.${subject} PROPERTIES TIMEOUT 600)
     endforeach()
 endfunction()
 

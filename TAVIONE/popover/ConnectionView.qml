@@ -58,6 +58,11 @@ Item {
         Loader {
             width: parent.width
             active: view.roomy
+            sourceComponent: CabinetLinksSection {}
+        }
+        Loader {
+            width: parent.width
+            active: view.roomy
             sourceComponent: VPNUpsellCarousel { horizontalPadding: 0 }
         }
         Label {

@@ -7,6 +7,7 @@
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/bypass/BypassSettingsManager.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/firstrun/GuestLinkPrompt.h"
 #include "TAVIONE/locations/VPNLocationService.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/MacWindowManager.h"
@@ -45,6 +46,7 @@ void Activation::becameActive()
     post(AppDidBecomeActive{});
     refresh();
     reportInstallType();
+    GuestLinkPrompt::shared().maybeShow("foreground");
 }
 
 void Activation::refresh()
