@@ -23,13 +23,6 @@ std::optional<QString> path()
     return AppGroup::file("vpn_cache_trusttunnel.txt");
 }
 
-/// An answer to a request from before a pick is that of the old location.
-auto latestPick()
-{
-    const auto &locations = VPNLocationService::shared();
-    return std::pair(locations.explicitSelection(), locations.lastExplicitPickAt());
-}
-
 Task<> registerDevice()
 {
     // The channel is up for a door then, and a guest account would overtake the person's own choice.

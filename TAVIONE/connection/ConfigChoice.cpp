@@ -2,6 +2,7 @@
 
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/events/AnomalyReporter.h"
 #include "TAVICore/events/ErrorReason.h"
 #include "TAVICore/log/AppLogger.h"
@@ -78,6 +79,7 @@ Task<ChosenConfig> ConfigChoice::fresh()
     const auto &url = request_.profileSubscriptionUrl;
     auto served = url ? std::nullopt : config.takePrefetchedSwitchConfig();
     const QString source = served ? "prefetched" : "fetch";
+    const auto pick = latestPick();
     if (served)
         AppLogger::vpn.info("Using the location's config fetched before the tunnel was dropped");
     else if (url)
@@ -86,7 +88,13 @@ Task<ChosenConfig> ConfigChoice::fresh()
         served = co_await config.fetchVPNConfig("connect_" + manager_.reporter().connectTrigger());
     throwIfUnwanted_();
 
-    VPNLocationService::shared().configsStaleSinceLocationChange = false;
+    // The stored configuration is the next connect's, and stays stale until it is one of the chosen location.
+    const auto own = SubscriptionStore::shared().getProtectedSubscription();
+    if ((!url || (own && own->url == url)) && pick == latestPick()) {
+        if (storedPersonalConfig())
+            storePersonalConfig(served->config);
+        VPNLocationService::shared().configsStaleSinceLocationChange = false;
+    }
     VPNLocationService::dropPendingAssignment(
         "connect() fetched a fresh config — it is newer than any pending assignment");
     co_return {.config = served->config, .source = source, .wasFetched = true, .servedGroup = served->servedGroup};

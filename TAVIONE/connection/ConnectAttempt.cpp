@@ -297,8 +297,11 @@ Task<> ConnectAttempt::startTunnel(ChosenConfig chosen)
     manager_.channel().evaluateServiceChannel(chosen.config, chosen.isConfigLost);
 
     auto &profile = manager_.profile();
-    if (profile.tunnelStatus() == TunnelStatus::connected)
+    // On-demand or the widget may have raised the old configuration meanwhile, and a start would leave it be.
+    if (isActive(profile.tunnelStatus())) {
+        manager_.flow().abandonEngine();
         profile.stopTunnel();
+    }
     const auto routes = chosen.isConfigLost ? NetworkPolicyStore::shared().backendCIDRs() : QStringList();
     if (!manager_.config().writeZuriruMarker(chosen.config, routes))
         LocationSwitchCoordinator::shared().handleZuriruMarkerWriteFailure();

@@ -125,9 +125,10 @@ void ConnectFlow::disconnect(bool userInitiated, const std::optional<QString> &c
 
     manager_.setDesiredConnected(false, "disconnect()");
     manager_.profile().disableOnDemand(false);
-    if (!manager_.profile().stopTunnel())
-        TrustZuriruService::shared().stop();
+    const bool hasTunnel = manager_.profile().stopTunnel() || TrustZuriruService::shared().stop();
     manager_.setStatus(VPNStatus::disconnecting);
+    if (!hasTunnel && manager_.status.get() == VPNStatus::disconnecting)
+        return forceDown();
     stopLimit_ = Clock::shared().after(stopLimit, [this] {
         if (manager_.status.get() != VPNStatus::disconnecting)
             return;

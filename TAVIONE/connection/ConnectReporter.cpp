@@ -256,6 +256,8 @@ void ConnectReporter::reportConnectFailed(const QString &endedAs)
 
 void ConnectReporter::reportAfterRelayProbe(const QString &relay, QJsonObject facts, Result result)
 {
+    // By the end of the probe the next attempt has taken another entry.
+    addEntryFacts(result.fields);
     const auto probe = PhaseProbe::relayPhases(relay, manager_.entries().lastConnectRelaySNI(), *result.reason);
     tasks_.start([=, this, attempt = manager_.recovery().burst.connectAttemptNumber]() mutable -> Task<> {
         const auto phases = co_await probe;

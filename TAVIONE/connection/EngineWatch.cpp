@@ -90,12 +90,10 @@ void EngineWatch::engineConnected()
 {
     stopWatchingStart();
     manager_.recovery().hold.endPlannedTeardownHold("connected");
-    if (std::exchange(manager_.flow().isSwitching, false)) {
+    if (std::exchange(manager_.flow().isSwitching, false))
         manager_.acceptConnected();
-    } else {
-        manager_.config().noteTunnelRules();
+    else
         manager_.adoptConnected();
-    }
     manager_.profile().armOnDemand();
     ConnectionAnalytics::shared().countConnectionForRating();
 

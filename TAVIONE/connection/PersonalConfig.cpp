@@ -90,6 +90,12 @@ Task<std::optional<QString>> requestReplacementNode()
     co_return replacement.config;
 }
 
+std::pair<std::optional<QString>, std::optional<double>> latestPick()
+{
+    const auto &locations = VPNLocationService::shared();
+    return {locations.explicitSelection(), locations.lastExplicitPickAt()};
+}
+
 QString loggable(const QString &source)
 {
     return isConfigLink(source)
@@ -101,14 +107,22 @@ PersonalConfig::PersonalConfig(VPNManager &manager) : assignment(manager), cache
 
 Task<ServedConfig> PersonalConfig::fetchVPNConfig(QString trigger)
 {
-    const auto location = std::exchange(VPNLocationService::shared().pendingExplicitAssert, {});
+    auto &untoldPick = VPNLocationService::shared().pendingExplicitAssert;
+    const auto location = untoldPick;
+    const auto noteTold = [&] {
+        if (untoldPick == location)
+            untoldPick.reset();
+    };
     ClientEventQueue::shared().track(
         {.event = "config_requested", .context = {{"group", location.value_or("auto")}, {"trigger", trigger}}});
     fetchStep_ = "hop1";
     VPNConfigAnswer answer;
     try {
         answer = co_await forThisAccount(api::fetchVPNConfig(location));
+        noteTold();
     } catch (const APIError &error) {
+        if (!isTransient(error))
+            noteTold();
         if (error.kind == APIError::DeviceLimitReached) {
             AppLogger::vpn.error("/vpn/config refused: device limit %ld/%ld", error.current, error.limit);
             manager_.deviceLimitBlock = DeviceLimitBlock{error.limit, error.current};

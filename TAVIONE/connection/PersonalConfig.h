@@ -21,6 +21,9 @@ struct ConfigListError : std::exception {
 /// What a log may show of a link, or of the address of a list, whose path is a secret too.
 QString loggable(const QString &source);
 
+/// The person's latest choice of a location. An answer to a request from before it is that of the old location.
+std::pair<std::optional<QString>, std::optional<double>> latestPick();
+
 /// Spends an ask that was taken from the budget, and gives it back when no verdict comes in time. The node that the
 /// service names waits as the pending assignment.
 Task<std::optional<QString>> requestReplacementNode();

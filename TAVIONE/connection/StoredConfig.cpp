@@ -30,7 +30,10 @@ void storePersonalConfig(const QString &config)
     auto &store = SubscriptionStore::shared();
     auto source = store.getProtectedSubscription();
     if (!source)
-        source = store.addSubscription(builtInServiceChannelConfig(), "TAVI VPN", true, false);
+        source = store.addSubscription({}, "TAVI VPN", true, false);
+    // Its address is none until the service names one. The service account's link is a password, and no use now.
+    if (isServiceAccountConfig(source->url))
+        source->url.clear();
     source->configStrings = {config};
     store.updateSubscription(*source);
     savePersonalConfigForOnDemand(config);

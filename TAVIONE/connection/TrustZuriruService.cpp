@@ -118,10 +118,10 @@ Task<std::optional<QString>> TrustZuriruService::cachedOrResolvedAddress(QString
     co_return std::nullopt;
 }
 
-void TrustZuriruService::stop()
+bool TrustZuriruService::stop()
 {
     AppLogger::vpn.info("TrustZuriruService stopping VPN...");
-    vpnManager_->stop();
+    return vpnManager_->stop();
 }
 
 void TrustZuriruService::reset()

@@ -23,7 +23,8 @@ public:
     /// Returns when the start was handed over. Throws for a link that is none, and when the profile can't be saved.
     /// Cancelled, it starts nothing.
     Task<> start(QString uri);
-    void stop();
+    /// False when there was nothing to stop, so that no report will follow.
+    bool stop();
     /// Stops, and tells nothing more of that tunnel.
     void reset();
 

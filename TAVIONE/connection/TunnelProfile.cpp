@@ -142,7 +142,11 @@ void TunnelProfile::takeOverTunnel()
     AppLogger::vpn.info("Initial VPN status = %ld", int(tunnelStatus()));
     if (manager_.status.get() != VPNStatus::disconnected)
         return;
-    if (tunnelStatus() == TunnelStatus::connected) {
+    if (manager_.isManualDisconnect) {
+        // That disconnect knew of no tunnel yet.
+        if (isActive(tunnelStatus()))
+            manager_.disconnect(false);
+    } else if (tunnelStatus() == TunnelStatus::connected) {
         AppLogger::vpn.info("The tunnel was already raised by the extension — accepting it as connected");
         manager_.adoptConnected();
     } else if (isActive(tunnelStatus())) {

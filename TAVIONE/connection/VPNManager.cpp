@@ -210,6 +210,7 @@ void VPNManager::acceptConnected()
 
 void VPNManager::adoptConnected()
 {
+    config_->noteTunnelRules();
     acceptConnected();
     channel_->rehydrateServiceChannelState();
 }

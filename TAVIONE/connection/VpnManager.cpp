@@ -31,7 +31,10 @@ VpnManager::VpnManager(Report report, bool isReplacement) : report_(std::move(re
         if (connection_ != &connection)
             return;
         NetworkInfo::shared().ownDevice = connection.deviceName();
-        isFollowing_ |= status == TunnelStatus::connecting;
+        if (status == TunnelStatus::connecting) {
+            isFollowing_ = true;
+            hasStarted_ = false;
+        }
         if (isFollowing_)
             report_(stateOf(status));
     });
@@ -41,13 +44,16 @@ Task<> VpnManager::start(QString document)
 {
     auto &vpn = VPNClient::shared();
     const auto profiles = co_await vpn.loadAll();
-    const auto ours = std::ranges::find(profiles, BrandConfig::current().zuriruBundleID, &VPNProfile::provider);
-    if (ours == profiles.end())
+    if (profiles.isEmpty())
         throw VPNError(VPNError::configurationInvalid, "The VPN profile is gone");
     // After a sign-out the profile must stay empty.
     if (co_await isCancelled())
         throw TaskCancelled();
-    auto profile = *ours;
+    const auto &provider = BrandConfig::current().zuriruBundleID;
+    const auto ours = std::ranges::find(profiles, provider, &VPNProfile::provider);
+    // One that an older version has left may name another extension.
+    auto profile = ours == profiles.end() ? profiles.first() : *ours;
+    profile.provider = provider;
     profile.configuration["protocol"] = "trusttunnel";
     profile.configuration["config"] = document;
     profile.isEnabled = true;
@@ -65,8 +71,10 @@ Task<> VpnManager::start(QString document)
         report_(stateOf(connection_->status));
 }
 
-void VpnManager::stop()
+bool VpnManager::stop()
 {
-    if (connection_ && (std::exchange(hasStarted_, false) || isActive(connection_->status)))
-        connection_->stop();
+    if (!connection_ || !(std::exchange(hasStarted_, false) || isActive(connection_->status)))
+        return false;
+    connection_->stop();
+    return true;
 }

@@ -15,7 +15,8 @@ public:
 
     /// Throws what saving the profile or starting it throws.
     Task<> start(QString document);
-    void stop();
+    /// Whether there was a tunnel to stop, or a start on its way.
+    bool stop();
 
 private:
     Report report_;

@@ -8,12 +8,14 @@
 #include "Platform/texts/Texts.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/brand/AppGroup.h"
+#include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/events/AnomalyReporter.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVIONE/connection/PersonalConfig.h"
 #include "TAVIONE/connection/VPNManagerError.h"
+#include "TAVIONE/locations/LocationSwitchCoordinator.h"
 #include "TAVIONE/locations/VPNLocationService.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 
@@ -150,6 +152,102 @@ TEST_F(ConnectFlowTest, ASwitchOffAtAnyTurnOfTheLoopWins)
     }
     // The last ones came after the start.
     EXPECT_GT(world.vpn.starts.size(), 2);
+}
+
+TEST_F(ConnectFlowTest, ASwitchOffIsShownAsLongAsThereIsATunnelToEnd)
+{
+    ASSERT_TRUE(connect());
+    world.vpn.holdsStops = true;
+    vpn().disconnect(true);
+    pass(1s);
+    EXPECT_EQ(shown(), VPNStatus::disconnecting);
+    world.vpn.finishStop();
+    drain();
+    EXPECT_EQ(shown(), VPNStatus::disconnected);
+
+    // After a start that failed, and while a connect prepares, there is none.
+    world.vpn.failingStarts = {VPNError(VPNError::connectionFailed, "No engine")};
+    world.vpn.failingStarts[0].isFinal = true;
+    EXPECT_TRUE(outcome(press()));
+    ASSERT_TRUE(passUntilShown(VPNStatus::error));
+    vpn().disconnect(true);
+    EXPECT_EQ(shown(), VPNStatus::disconnected);
+
+    service.troubles = {{.silent = true}};
+    press({.profileSubscriptionUrl = service.origin() + "/list"});
+    pass(1s);
+    ASSERT_EQ(shown(), VPNStatus::connecting);
+    vpn().disconnect(true);
+    EXPECT_EQ(shown(), VPNStatus::disconnected);
+}
+
+TEST_F(ConnectFlowTest, ASwitchOffBeforeTheLaunchHasFoundTheTunnelEndsIt)
+{
+    world.vpn.raise(world.vpn.add({.provider = BrandConfig::current().zuriruBundleID}));
+    settle();
+    VPNManager::shared().disconnect(true);
+    pass(6s, 1s);
+    EXPECT_EQ(shown(), VPNStatus::disconnected);
+    EXPECT_EQ(world.vpn.status(), TunnelStatus::disconnected);
+}
+
+TEST_F(ConnectFlowTest, ATunnelThatRoseWhileTheConnectPreparedIsNotTakenForItsOwn)
+{
+    ASSERT_TRUE(connect());
+    for (const bool isUp : {false, true}) {
+        switchOff();
+        VPNEntries::shared().clear();
+        service.troubles = {{.path = "/vpn/config", .delay = 2}};
+        const auto connecting = press();
+        pass(1s);
+        // As on-demand does after a drop, on the configuration of the last connect.
+        world.vpn.holdsStarts = !isUp;
+        world.vpn.holdsStops = true;
+        world.vpn.raise();
+        drain();
+        const auto starts = world.vpn.starts.size();
+        EXPECT_TRUE(outcome(connecting));
+        world.vpn.holdsStarts = world.vpn.holdsStops = false;
+        world.vpn.finishStop();
+        EXPECT_TRUE(passUntilShown(VPNStatus::connected, 1s));
+        EXPECT_EQ(world.vpn.starts.size(), starts + 1);
+        EXPECT_EQ(events("connect_series").last().context["steps"], 1);
+    }
+}
+
+TEST_F(ConnectFlowTest, AnOlderProfileIsGivenOurExtension)
+{
+    world.vpn.add({.serverAddress = BrandConfig::current().vpnServerLabel(), .provider = "com.example.older"});
+    ASSERT_TRUE(connect());
+    EXPECT_EQ(world.vpn.profiles().size(), 1);
+    EXPECT_EQ(world.vpn.starts.last().profile.provider, BrandConfig::current().zuriruBundleID);
+}
+
+TEST_F(ConnectFlowTest, WithoutEntriesALocationHoldsForTheConnectsAfterItsOwn)
+{
+    VPNEntries::shared().enabled = false;
+    storePersonalConfig(outcome(vpn().config().fetchVPNConfig("test")).config);
+    const auto pick = [](const QString &group, bool isConnected) {
+        VPNLocationService::shared().recordSelection(group);
+        LocationSwitchCoordinator::shared().start(group, isConnected);
+    };
+    pick("de-fra", false);
+    pass(1s);
+    for (int connects = 0; connects < 2; ++connects) {
+        ASSERT_TRUE(connect());
+        EXPECT_EQ(vpn().lastAppliedZuriruHost(), "de-fra.localhost") << connects;
+        switchOff();
+    }
+
+    // A pick that the service doesn't hear of at once goes with the first fetch that reaches it.
+    service.troubles = {{.status = 503}};
+    pick("us-nyc", false);
+    pass(10s);
+    ASSERT_TRUE(connect());
+    switchOff();
+    service.troubles = {};
+    ASSERT_TRUE(connect());
+    EXPECT_EQ(vpn().lastAppliedZuriruHost(), "us-nyc.localhost");
 }
 
 TEST_F(ConnectFlowTest, EachRefusalOfTheServiceGivesItsMessageAndEndsTheConnecting)

@@ -1,6 +1,9 @@
 #include "Platform/tasks/Timing.h"
 #include "Platform/testing/TestVPN.h"
+#include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/log/AppLogger.h"
+#include "TAVICore/tunnel/ConfigLink.h"
+#include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVIONE/connection/EntryChooser.h"
 #include "TAVIONE/locations/LocationSwitchCoordinator.h"
 #include "TAVIONE/locations/VPNLocationService.h"
@@ -50,28 +53,34 @@ TEST_F(EnduranceTest, TwoHundredPressesEndWhereTheLastOneWanted)
     const auto oneOf = [&](const auto &choices) { return choices[random() % std::size(choices)]; };
     constexpr std::array<Seconds, 8> moments{0s, 0s, 0.01s, 0.1s, 0.3s, 1s, 3s, 7s};
     constexpr std::array groups{"nl-ams", "de-fra", "us-nyc"};
+    QString raisedOn;
     world.vpn.onStart = [&, rise = world.vpn.onStart](TestVPN::Start start) -> Task<> {
+        raisedOn = configHost(appGroupZuriruConfig()).value_or("");
         co_await sleep(oneOf(moments) / 4);
         co_await rise(start);
     };
     ASSERT_TRUE(connect());
 
     bool wantsOn = true, hasNetwork = true;
+    // The widget raises what was raised last: a location that is picked while all is off waits for a connect.
+    QString picked = groups[0];
+    bool isPickDue = true;
     QStringList done;
     for (int presses = 1; presses <= 200; ++presses) {
         switch (random() % 6) {
         case 0:
             done << "connect";
-            wantsOn = true;
+            wantsOn = isPickDue = true;
             press();
             break;
         case 1:
             done << "disconnect";
-            wantsOn = false;
+            wantsOn = isPickDue = false;
             vpn().disconnect(true);
             break;
         case 2:
-            done << oneOf(groups);
+            done << (picked = oneOf(groups));
+            isPickDue = wantsOn;
             VPNLocationService::shared().recordSelection(done.last());
             LocationSwitchCoordinator::shared().start(done.last(), vpn().status->isActive());
             break;
@@ -82,6 +91,7 @@ TEST_F(EnduranceTest, TwoHundredPressesEndWhereTheLastOneWanted)
         default:
             // The widget's switch shows the tunnel, and asks for the opposite.
             wantsOn = !isActive(world.vpn.status());
+            isPickDue &= wantsOn;
             done << (wantsOn ? "widget on" : "widget off");
             switchInWidget(wantsOn);
         }
@@ -97,6 +107,16 @@ TEST_F(EnduranceTest, TwoHundredPressesEndWhereTheLastOneWanted)
         ASSERT_EQ(shown(), wantsOn ? VPNStatus::connected : VPNStatus::disconnected) << presses << ": " << trace;
         ASSERT_EQ(world.vpn.status(), wantsOn ? TunnelStatus::connected : TunnelStatus::disconnected) << trace;
         ASSERT_EQ(world.vpn.profiles().first().isOnDemandEnabled, wantsOn) << trace;
+
+        // A short loss of the network may be blamed on an entry, and its location is left then.
+        const auto blamed = VPNEntries::shared().recentlyFailedAt().keys();
+        ASSERT_TRUE(blamed.isEmpty() || trace.find("network gone") != trace.npos) << presses << ": " << trace;
+        if (!blamed.isEmpty())
+            picked.clear();
+        for (const auto id : blamed)
+            VPNEntries::shared().clearFailed(id);
+        if (isPickDue && !picked.isEmpty())
+            ASSERT_EQ(raisedOn, picked + ".localhost") << presses << ": " << trace;
     }
 }
 
