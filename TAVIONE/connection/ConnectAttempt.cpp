@@ -5,7 +5,6 @@
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/log/AppLogger.h"
-#include "TAVICore/tunnel/StartMarks.h"
 #include "TAVICore/tunnel/TrustZuriruError.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVICore/tunnel/ZuriruEntryRecord.h"
@@ -165,8 +164,6 @@ Task<bool> ConnectAttempt::raise()
     const auto pick = source ? std::nullopt : entries.nextEntryPick();
     entries.notePick(pick);
     manager_.reporter().lastRelayPhaseFields = {};
-    const auto &locations = VPNLocationService::shared();
-    StartMarks::notePick(locations.explicitSelection().value_or("*"), locations.hasSelectableExplicitChoice());
 
     auto chosen = co_await choice.choose(pick);
     throwIfUnwanted();
@@ -343,6 +340,8 @@ void ConnectAttempt::fail(const std::exception_ptr &error)
     const auto system = errorAs<VPNError>(error);
     if (!system || !system->isPermissionFailure()) {
         const auto failure = failureOf(error);
+        if (isDeviceLimit(error))
+            manager_.recovery().burst.cut = {ConnectBurst::Cut::app, "device_limit"};
         manager_.setStatus({VPNStatus::error, failure.text});
         manager_.reporter().trackConnectFailure("zuriru_start_failed", failure.code);
         std::rethrow_exception(error);

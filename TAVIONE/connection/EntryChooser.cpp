@@ -8,9 +8,11 @@
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/network/NetworkAPI.h"
 #include "TAVICore/policy/ClientPolicy.h"
+#include "TAVICore/tunnel/StartMarks.h"
 #include "TAVICore/tunnel/ZuriruEntryRecord.h"
 #include "TAVIONE/connection/ConnectFlow.h"
 #include "TAVIONE/connection/ConnectReporter.h"
+#include "TAVIONE/connection/PersonalConfig.h"
 #include "TAVIONE/connection/TunnelRecovery.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/locations/VPNLocationService.h"
@@ -278,6 +280,8 @@ void EntryChooser::notePick(const std::optional<EntryPick> &pick)
     if (!pick)
         stepFields_ = {};
     VPNEntries::shared().noteAttempt(lastConnectEntryId(), pick && pick->h3, lastConnectRelay());
+    const auto &locations = VPNLocationService::shared();
+    StartMarks::notePick(locations.explicitSelection().value_or("*"), locations.hasSelectableExplicitChoice());
 }
 
 std::optional<qint64> EntryChooser::lastConnectEntryId() const
@@ -314,6 +318,16 @@ std::optional<qint64> EntryChooser::runningEntryId() const
 {
     const auto started = ZuriruEntryRecord::startedEntryId();
     return started ? started : lastConnectEntryId();
+}
+
+void EntryChooser::pointAtChosenLocation()
+{
+    const auto pick = currentEntriesBlock() ? currentEntryPick() : std::nullopt;
+    if (!pick || zuriruMarkerPointsAtServiceChannel())
+        return;
+    notePick(pick);
+    node.noteApplied(pick->uri);
+    manager_.config().repointZuriruMarker(pick->uri);
 }
 
 void EntryChooser::dropChoiceIfRaisedElsewhere()

@@ -55,6 +55,8 @@ public:
     const QJsonObject &lastConnectStepFields() const { return stepFields_; }
     QJsonObject lastConnectEntryFields() const;
 
+    /// While the tunnel is down: the widget and on-demand are to raise it in the chosen location too.
+    void pointAtChosenLocation();
     /// For a tunnel that has come up: forgets the person's choice when the walk had to leave that location.
     void dropChoiceIfRaisedElsewhere();
     /// Marks the tunnel's entry as failed, so that the next connect takes another. False when it runs on none.

@@ -90,6 +90,12 @@ Task<std::optional<QString>> requestReplacementNode()
     co_return replacement.config;
 }
 
+bool isDeviceLimit(const std::exception_ptr &error)
+{
+    const auto refusal = errorAs<APIError>(error);
+    return refusal && refusal->kind == APIError::DeviceLimitReached;
+}
+
 std::pair<std::optional<QString>, std::optional<double>> latestPick()
 {
     const auto &locations = VPNLocationService::shared();

@@ -18,6 +18,9 @@ struct ConfigListError : std::exception {
     Code code;
 };
 
+/// Whether a fetch was refused because the account has too many devices.
+bool isDeviceLimit(const std::exception_ptr &error);
+
 /// What a log may show of a link, or of the address of a list, whose path is a secret too.
 QString loggable(const QString &source);
 

@@ -144,7 +144,8 @@ void TunnelRecovery::raiseConnectFailed(const QString &reason)
         manager_.setStatus(VPNStatus::disconnected);
         manager_.foreignVPNNoticeToken = manager_.foreignVPNNoticeToken + 1;
         manager_.reporter().reportConnectNotice("other_vpn", "kept_slot");
-    } else {
+    } else if (!manager_.showPersonalConfigSheet) {
+        // That one tells the same, and why.
         if (!manager_.showConnectFailedSheet)
             manager_.reporter().reportConnectNotice("no_connection", reason);
         manager_.showConnectFailedSheet = true;
@@ -240,8 +241,8 @@ void TunnelRecovery::attemptFailed(const QString &endedAs)
                               || (isTunnelsEnd && drops.wasConnected && manager_.autoReconnectEnabled),
                           .mayRetry = burstMayRetry(),
                           .didFailover = burst.didFailoverThisBurst};
-    // Whoever cuts an attempt knows whether its entry is to blame.
-    if (failure.entryId && !burst.cut && !failure.isOffline)
+    // Whoever cuts an attempt knows whether its entry is to blame; a connect that threw has not tried it.
+    if (failure.entryId && isTunnelsEnd && !failure.isOffline)
         VPNEntries::shared().markFailed(*failure.entryId, network.currentNetworkKind());
     // A switch of the location sees to its own cut and its own connect, but never hears of a tunnel's end.
     const bool belongsToSwitch = !isTunnelsEnd && LocationSwitchCoordinator::shared().isSwitching();
@@ -259,10 +260,11 @@ bool TunnelRecovery::endsForGood(bool isTunnelsEnd)
     const auto *connection = manager_.profile().connection();
     const auto error = isTunnelsEnd && connection ? connection->lastError() : std::nullopt;
     const bool isFinal = error && error->isFinal;
-    if (!isFinal && !(burst.cut && burst.cut->why == "permission_missing"))
+    const auto why = burst.cut ? burst.cut->why : std::nullopt;
+    if (!isFinal && why != "permission_missing" && why != "device_limit")
         return false;
     drops.reset();
-    finishBurst("failed", isFinal ? "start_refused" : "permission_missing");
+    finishBurst("failed", isFinal ? "start_refused" : *why);
     if (isFinal)
         manager_.setStatus({VPNStatus::error, error->text});
     return true;

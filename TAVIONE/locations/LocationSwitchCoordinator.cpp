@@ -94,6 +94,8 @@ Task<> LocationSwitchCoordinator::perform(Run run)
         co_return;
     loweredAt_.reset();
     AppGroup::defaults().remove(inFlightKey);
+    if (!manager().status->isActive())
+        manager().entries().pointAtChosenLocation();
     setPhase(Phase::idle);
 }
 
@@ -222,6 +224,7 @@ Task<bool> LocationSwitchCoordinator::lower(Run *run)
         manager().disconnect(false);
         loweredAt_ = manager().flow().connectGeneration();
     }
+    manager().entries().pointAtChosenLocation();
 
     bool isDown = co_await manager().waitForStatus(VPNStatus::disconnected, std::min<Seconds>(12s, run->timeLeft()));
     if (!mayGoOn(*run))

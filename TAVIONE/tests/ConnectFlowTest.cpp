@@ -10,6 +10,7 @@
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/events/AnomalyReporter.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
@@ -300,9 +301,21 @@ TEST_F(ConnectFlowTest, WithoutAnyConfigurationThePersonIsAskedForOne)
         EXPECT_EQ(vpn().flow().lastConnectConfigFetch->step, "hop1");
         pass(120s, 2s);
         EXPECT_TRUE(vpn().displayStatus().isDown());
+        EXPECT_FALSE(vpn().showConnectFailedSheet);
     }
     EXPECT_TRUE(anomalies.contains("config_fetch_failed_gate_refused"));
     EXPECT_TRUE(world.vpn.starts.isEmpty());
+}
+
+TEST_F(ConnectFlowTest, TooManyDevicesAreToldOnceAndAsNothingElse)
+{
+    service.troubles = {{.path = "/vpn/config", .status = 403, .code = "DEVICE_LIMIT_REACHED"}};
+    EXPECT_THROW(outcome(press()), APIError);
+    pass(60s, 2s);
+    EXPECT_EQ(vpn().displayStatus(), VPNStatus(VPNStatus::error, localized("device_limit_reached")));
+    EXPECT_TRUE(vpn().deviceLimitBlock.get());
+    EXPECT_FALSE(vpn().showPersonalConfigSheet || vpn().showConnectFailedSheet);
+    EXPECT_EQ(service.asked("/vpn/config"), 1);
 }
 
 TEST_F(ConnectFlowTest, AFailedFetchFallsBackOnTheOwnConfigurationThenOnTheFile)
@@ -327,6 +340,9 @@ TEST_F(ConnectFlowTest, TheServiceAccountIsUsedOnlyByThoseWhoPassedTheGate)
     const QString link = "trusttunnel://shared-account:word@192.0.2.1:443";
     storePersonalConfig(link);
     EXPECT_FALSE(configText({}));
+    SubscriptionStore::shared().addSubscription(link, "Built in", true, true);
+    storePersonalConfig(linkTo("192.0.2.2"));
+    EXPECT_EQ(SubscriptionStore::shared().getProtectedSubscription()->url, "");
 
     EXPECT_TRUE(outcome(press({.profileSubscriptionUrl = link})));
     EXPECT_FALSE(lastDocument().contains("shared-account"));
@@ -356,6 +372,7 @@ TEST_F(ConnectFlowTest, OnlyAFaultOfTheProfileCountsAsAMissingPermission)
         EXPECT_EQ(vpn().showPermissionMissingNotice, code == VPNError::configurationReadWriteFailed);
         pass(120s, 2s);
         EXPECT_TRUE(vpn().displayStatus().isDown());
+        EXPECT_TRUE(VPNEntries::shared().recentlyFailedAt().isEmpty());
     }
 }
 

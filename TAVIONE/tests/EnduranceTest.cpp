@@ -62,25 +62,22 @@ TEST_F(EnduranceTest, TwoHundredPressesEndWhereTheLastOneWanted)
     ASSERT_TRUE(connect());
 
     bool wantsOn = true, hasNetwork = true;
-    // The widget raises what was raised last: a location that is picked while all is off waits for a connect.
     QString picked = groups[0];
-    bool isPickDue = true;
     QStringList done;
     for (int presses = 1; presses <= 200; ++presses) {
         switch (random() % 6) {
         case 0:
             done << "connect";
-            wantsOn = isPickDue = true;
+            wantsOn = true;
             press();
             break;
         case 1:
             done << "disconnect";
-            wantsOn = isPickDue = false;
+            wantsOn = false;
             vpn().disconnect(true);
             break;
         case 2:
             done << (picked = oneOf(groups));
-            isPickDue = wantsOn;
             VPNLocationService::shared().recordSelection(done.last());
             LocationSwitchCoordinator::shared().start(done.last(), vpn().status->isActive());
             break;
@@ -91,7 +88,6 @@ TEST_F(EnduranceTest, TwoHundredPressesEndWhereTheLastOneWanted)
         default:
             // The widget's switch shows the tunnel, and asks for the opposite.
             wantsOn = !isActive(world.vpn.status());
-            isPickDue &= wantsOn;
             done << (wantsOn ? "widget on" : "widget off");
             switchInWidget(wantsOn);
         }
@@ -115,7 +111,7 @@ TEST_F(EnduranceTest, TwoHundredPressesEndWhereTheLastOneWanted)
             picked.clear();
         for (const auto id : blamed)
             VPNEntries::shared().clearFailed(id);
-        if (isPickDue && !picked.isEmpty())
+        if (wantsOn && !picked.isEmpty())
             ASSERT_EQ(raisedOn, picked + ".localhost") << presses << ": " << trace;
     }
 }
