@@ -290,7 +290,9 @@ std::optional<VPNLocation> VPNLocationService::runningLocation() const
 std::optional<VPNLocation> VPNLocationService::displayedLocation() const
 {
     const auto running = VPNManager::shared().entries().currentGroup();
-    auto group = running ? running : explicitSelection();
+    // Without a tunnel, that is only where the last one was, or where an attempt is: the person's pick says more.
+    const bool isUp = VPNManager::shared().status.get() == VPNStatus::connected;
+    auto group = running && (isUp || !explicitSelection()) ? running : explicitSelection();
     if (LocationSwitchCoordinator::shared().isSwitching() && selectedGroup_.get())
         group = selectedGroup_.get();
     return group == running ? runningLocation() : location(group);

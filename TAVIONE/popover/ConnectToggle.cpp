@@ -123,7 +123,7 @@ void ConnectToggle::toggleConnection()
     const bool isResting = switchedOffAt_ && Clock::shared().uptime() - *switchedOffAt_ < restAfterSwitchOff;
     if (isResting || LocationSwitchCoordinator::shared().isSwitching())
         return;
-    if (status().isActive())
+    if (status().isActive() || displayStatus().isActive())
         switchOff();
     else if (status().isDown())
         begin(connectFromPopover());
@@ -158,6 +158,7 @@ void ConnectToggle::switchOff()
     switchedOffAt_ = Clock::shared().uptime();
     isConnectRunning_ = false;
     std::exchange(vpn.uiConnectTask, {}).cancel();
-    if (vpn.status->isActive())
+    // Between two attempts, and in a short drop, there is no tunnel but still a wish to end.
+    if (vpn.status->isActive() || vpn.displayStatus().isActive())
         vpn.disconnect(true);
 }

@@ -5,10 +5,9 @@
 #include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
-#include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/policy/ClientPolicy.h"
 #include "TAVICore/prompts/PushPermissionGate.h"
-#include "TAVIONE/connection/PermissionExplainer.h"
+#include "TAVIONE/locations/VPNLocationService.h"
 #include "TAVIONE/messages/MacBottomSheetHost.h"
 #include "TAVIONE/popover/ConnectToggle.h"
 #include "TAVIONE/popover/ConnectionModel.h"
@@ -94,6 +93,34 @@ TEST_F(PanelTest, ASecondPressCancelsAndTheLateEndChangesNothing)
     EXPECT_EQ(model.look(), Look::Off);
     EXPECT_EQ(world.vpn.starts.size(), 1);
     EXPECT_EQ(card(), "");
+}
+
+TEST_F(PanelTest, APressBetweenTwoAttemptsEndsThem)
+{
+    ASSERT_TRUE(connect());
+    vpn().disconnect(true);
+    pass(6s);
+    world.vpn.holdsStarts = true;
+    toggle();
+    ASSERT_TRUE(pressEnds());
+    ASSERT_TRUE(passUntil([&] { return vpn().status->isDown() && shown() == VPNStatus::connecting; }));
+    const auto starts = world.vpn.starts.size();
+    toggle();
+    pass(60s, 1s);
+    EXPECT_EQ(shown(), VPNStatus::disconnected);
+    EXPECT_EQ(world.vpn.starts.size(), starts);
+}
+
+TEST_F(PanelTest, WithoutATunnelThePickIsShownAndNotTheLastPlace)
+{
+    ASSERT_TRUE(connect());
+    auto &locations = VPNLocationService::shared();
+    outcome(locations.joinOrLoadLocations());
+    locations.recordSelection("de-fra");
+    const ConnectionModel model;
+    EXPECT_EQ(model.locationName(), "Amsterdam, Netherlands");
+    toggle();
+    EXPECT_EQ(model.locationName(), "Frankfurt, Germany");
 }
 
 TEST_F(PanelTest, ARefusedPermissionIsAskedForOnceAndExplained)
