@@ -99,10 +99,18 @@ void PanelWindow::hideEvent(QHideEvent *event)
 
 void PanelWindow::focusMoved(const QWindow *window)
 {
-    while (window && window != this)
-        window = window->transientParent();
-    if (window) {
+    const auto *owner = window;
+    while (owner && owner != this)
+        owner = owner->transientParent();
+    const auto sheet = std::exchange(sheet_, {});
+    if (owner) {
         hadFocus_ = true;
+        if (window != this)
+            sheet_ = window;
+    } else if (isVisible() && sheet && !(*sheet && (*sheet)->isVisible())) {
+        // The sheet has closed: the person has not turned away.
+        hadFocus_ = false;
+        requestActivate();
     } else if (isVisible() && hadFocus_) {
         closedAt_ = Clock::shared().uptime();
         hide();

@@ -33,5 +33,7 @@ private:
 
     int inset_ = 0;
     bool hadFocus_ = false;
+    /// The sheet that had the keyboard last, unless the panel itself had it.
+    std::optional<QPointer<const QWindow>> sheet_;
     Seconds closedAt_{};
 };
