@@ -10,12 +10,7 @@ FocusScope {
 
     CentredColumn {
         anchors { left: parent.left; right: parent.right; top: parent.top; bottom: button.top }
-        Symbol {
-            anchors.horizontalCenter: parent.horizontalCenter
-            name: "lock.shield.fill"
-            size: 96
-            color: Theme.successAccent
-        }
+        PardixHeroView { height: Math.max(120, Math.min(0.34 * view.height, 220)) }
         CentredLabel { text: localized("vpn_gate_title"); font.pixelSize: 24; font.weight: Font.Bold }
         CentredLabel { text: localized("vpn_gate_body_mac"); style: Label.Title3; color: Qt.alpha(Theme.primaryText, 0.7) }
         CentredLabel {
