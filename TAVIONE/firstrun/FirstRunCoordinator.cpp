@@ -106,6 +106,9 @@ bool FirstRunCoordinator::showDueWindow()
     if (hasConsent && !needsDoors())
         return false;
     askForSignIn(false);
+    // The sign-in is waiting for it, and would hide it.
+    if (windows_.window(Gate))
+        windows_.showGateWindow();
     return true;
 }
 

@@ -3,13 +3,10 @@
 #include "Platform/tasks/Timing.h"
 #include "Platform/texts/Texts.h"
 #include "Platform/world/World.h"
-#include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/account/SilentSignIn.h"
 #include "TAVICore/brand/ServiceAccount.h"
-#include "TAVICore/configurations/SubscriptionAPI.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
-#include "TAVICore/connection/VPNConfigAPI.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVIONE/connection/ConfigCache.h"
@@ -17,70 +14,44 @@
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/network/EndpointResolver.h"
+#include "TAVIONE/popover/ProtectedSource.h"
 #include "TAVIONE/restricted/RestrictedAreaInitController.h"
 #include "TAVIONE/restricted/ServiceChannelGate.h"
 #include "TAVIONE/signin/AuthAdapter.h"
 
 namespace {
 
-constexpr auto sourceName = "TAVI VPN";
-constexpr auto directLimit = 5s;
-
 bool isSignedIn()
 {
     return CurrentAccount::shared().isSignedIn();
 }
 
-void ensureProtectedSource()
+/// Also for a returning person, whom the gate leaves it empty.
+void makeProtectedSource()
 {
     auto &store = SubscriptionStore::shared();
     if (!ServiceAccount::exists() || store.getProtectedSubscription())
         return;
-    auto source = store.addSubscription(builtInServiceChannelConfig(), sourceName, true, true);
+    auto source = store.addSubscription(builtInServiceChannelConfig(), "TAVI VPN", true, true);
     if (ServiceChannelGate::allows(ServiceChannelGate::Purpose::registration))
         source.configStrings = {source.url};
     store.updateSubscription(source);
 }
 
-/// The address counts also when its list can't be fetched.
-Task<> adoptSource(QString url)
-{
-    const AccountEpoch asked;
-    QStringList configs;
-    try {
-        configs = co_await api::fetchSubscriptionConfigs(url);
-    } catch (const std::exception &error) {
-        AppLogger::subscription.info("MacInitSetup: no configurations yet — %s", error.what());
-    }
-    if (!asked.isCurrent())
-        co_return;
-    auto &store = SubscriptionStore::shared();
-    const auto known = store.getProtectedSubscription();
-    auto source = known ? *known : store.addSubscription(url, sourceName, true, false);
-    source.url = url;
-    if (!configs.isEmpty())
-        source.configStrings = configs;
-    store.updateSubscription(source);
-    if (const auto link = std::ranges::find_if(configs, isConfigLink); link != configs.end())
-        ConfigCache::write(*link);
-}
-
 /// Whether the service hands out a configuration directly, or has done so.
 Task<bool> loadProfiles()
 {
-    if (hasStoredEntriesBlock() && SubscriptionStore::shared().getProtectedSubscription()) {
+    auto &store = SubscriptionStore::shared();
+    if (hasStoredEntriesBlock() && store.getProtectedSubscription()) {
         AppLogger::subscription.info("MacInitSetup: entries block ready — no direct /vpn/config");
         co_return true;
     }
-    try {
-        const auto url = (co_await withTimeout(directLimit, api::fetchVPNConfig())).subscriptionUrl;
-        if (url)
-            co_await adoptSource(*url);
-        co_return url.has_value();
-    } catch (const std::exception &error) {
-        AppLogger::vpn.info("MacInitSetup: API fetch failed — %s", error.what());
+    if (!co_await fetchProtectedSource())
         co_return hasStoredEntriesBlock();
-    }
+    const auto configs = store.getProtectedSubscription().value_or(StoredSubscription()).configStrings;
+    if (const auto link = std::ranges::find_if(configs, isPersonalConfig); link != configs.end())
+        ConfigCache::write(*link);
+    co_return true;
 }
 
 Task<bool> raiseChannel()
@@ -133,10 +104,10 @@ Task<> FirstSetup::runSetup(std::optional<Task<>> cancelled)
 {
     if (cancelled)
         co_await std::exchange(cancelled, {})->ended();
-    ensureProtectedSource();
+    makeProtectedSource();
     appendStep(textKey("init_step_profile_created"));
     show(Phase::running, textKey("init_checking"));
-    bool isLoaded = (isSignedIn() || co_await signIn(directLimit)) && co_await loadProfiles();
+    bool isLoaded = (isSignedIn() || co_await signIn(5s)) && co_await loadProfiles();
     if (!isLoaded && !co_await isCancelled())
         isLoaded = co_await connectThroughServiceChannel();
     if (co_await isCancelled())

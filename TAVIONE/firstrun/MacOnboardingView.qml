@@ -59,6 +59,7 @@ FocusScope {
         }
     ]
 
+    focus: true
     Theme.dark: true
 
     MacOnboardingModel { id: viewModel }

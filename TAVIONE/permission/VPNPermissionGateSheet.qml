@@ -6,6 +6,8 @@ import TAVIUIKit
 FocusScope {
     id: view
 
+    focus: true
+
     VPNPermissionGateModel { id: viewModel }
 
     CentredColumn {

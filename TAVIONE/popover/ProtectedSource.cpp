@@ -20,15 +20,18 @@ void ensureProtectedSource()
 
 Task<> upgradeProtectedSubscriptionFromAPI()
 {
-    auto &store = SubscriptionStore::shared();
-    if (!store.getProtectedSubscription())
+    if (!SubscriptionStore::shared().getProtectedSubscription())
         co_return;
     if (hasStoredEntriesBlock()) {
         AppLogger::subscription.info(
             "macOS upgradeProtectedSubscriptionFromAPI: entries block ready — no direct /vpn/config");
         co_return;
     }
+    co_await fetchProtectedSource();
+}
 
+Task<bool> fetchProtectedSource()
+{
     const AccountEpoch asked;
     std::optional<QString> url;
     QStringList configs;
@@ -41,12 +44,16 @@ Task<> upgradeProtectedSubscriptionFromAPI()
         if (!url)
             AppLogger::subscription.info("macOS: API config fetch failed — keeping bundled config");
     }
+    if (!url || !asked.isCurrent())
+        co_return false;
+    auto &store = SubscriptionStore::shared();
     auto source = store.getProtectedSubscription();
-    if (!url || !source || !asked.isCurrent())
-        co_return;
+    if (!source)
+        source = store.addSubscription(*url, "TAVI VPN", true, false);
     source->url = *url;
     if (!configs.isEmpty())
         source->configStrings = configs;
     store.updateSubscription(*source);
     AppLogger::subscription.info("macOS: upgraded protected subscription from API");
+    co_return true;
 }

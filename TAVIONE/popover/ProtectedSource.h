@@ -8,3 +8,5 @@
 void ensureProtectedSource();
 /// Points it at the account's own subscription. Never throws: without an answer it stays as it is.
 Task<> upgradeProtectedSubscriptionFromAPI();
+/// The same whatever is stored, and makes the source if there is none. False when the service named no subscription.
+Task<bool> fetchProtectedSource();

@@ -90,7 +90,7 @@ TEST_F(FirstRun, AGuestAgreesAllowsTheVPNAndIsConnected)
     at(Auth).click(localized("auth_guest_title"));
     auto gate = at(Gate);
     EXPECT_EQ(world.vpn.questions, 0);
-    gate.click(localized("vpn_gate_agree"));
+    gate.press(Qt::Key_Return);
     at(InitSetup);
     EXPECT_EQ(openWindows(), "InitSetup");
     EXPECT_TRUE(world.vpn.starts.isEmpty()) << "the connection waits for the setup";
