@@ -11,7 +11,7 @@ Item {
 
     MacOnboardingBackground { anchors.fill: parent }
     CentredColumn {
-        anchors { left: parent.left; right: parent.right; top: parent.top; bottom: buttons.top }
+        anchors { left: parent.left; right: parent.right; top: parent.top; bottom: buttons.top; bottomMargin: 8 }
         ConsentSummary {
             visible: !viewModel.showDeclined
             title: localized("consent_title")

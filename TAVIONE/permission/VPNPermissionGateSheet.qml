@@ -11,7 +11,7 @@ FocusScope {
     VPNPermissionGateModel { id: viewModel }
 
     CentredColumn {
-        anchors { left: parent.left; right: parent.right; top: parent.top; bottom: button.top }
+        anchors { left: parent.left; right: parent.right; top: parent.top; bottom: button.top; bottomMargin: 8 }
         PardixHeroView { height: Math.max(120, Math.min(0.34 * view.height, 220)) }
         CentredLabel { text: localized("vpn_gate_title"); font.pixelSize: 24; font.weight: Font.Bold }
         CentredLabel { text: localized("vpn_gate_body_mac"); style: Label.Title3; color: Qt.alpha(Theme.primaryText, 0.7) }

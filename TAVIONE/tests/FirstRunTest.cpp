@@ -5,6 +5,7 @@
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVIONE/connection/StoredConfig.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/firstrun/GuestLinkPrompt.h"
 #include "TAVIONE/restricted/RestrictedAreaInitController.h"
@@ -334,6 +335,13 @@ TEST_F(FirstRun, APersonComesBackByTheirDoorAndAnotherOneGetsNothingOfThem)
     EXPECT_FALSE(at(Auth).texts().join(' ').contains("robin"));
     EXPECT_TRUE(SubscriptionStore::shared().getThirdPartyConfigs().isEmpty());
     EXPECT_TRUE(passUntil([&] { return world.vpn.status() == TunnelStatus::disconnected; }));
+
+    signInByCode("kim@example.org");
+    at(Main);
+    EXPECT_NE(userId(), robin);
+    outcome(VPNManager::shared().connect());
+    EXPECT_TRUE(comesUpForThePerson());
+    EXPECT_TRUE(storedPersonalConfig().value().contains(QString("user-%1:").arg(userId())));
     EXPECT_FALSE(ended);
 }
 
