@@ -9,6 +9,9 @@ void record(QtMsgType type, const QMessageLogContext &context, const QString &li
 {
     static const QMap<QtMsgType, QString> names = {
         {QtDebugMsg, "debug"}, {QtInfoMsg, "info"}, {QtWarningMsg, "warning"}, {QtCriticalMsg, "error"}};
+    // Nobody would live to read it.
+    if (type == QtFatalMsg)
+        std::fprintf(stderr, "%s\n", qPrintable(line));
     const QMutexLocker lock(&mutex);
     recorded << names.value(type) + " " + context.category + ": " + line;
 }

@@ -25,7 +25,10 @@ protected:
         Program::shared().settings.remove("EventsURL");
         APIClient::shared().clearAuthToken();
         SharedAuthKeychain::setAppPrefix("com.tavione.vpn");
+        // Drawing what moves would take most of the time.
+        world.desktop.reducesMotion = true;
     }
+    ~LaunchFixture() override { EXPECT_FALSE(logged("qrc:/")) << "the markup has complained"; }
 
     /// What the first run of a guest leaves.
     static void haveRunBefore()
