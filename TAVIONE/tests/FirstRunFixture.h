@@ -1,0 +1,54 @@
+#pragma once
+
+#include "TAVICore/configurations/SubscriptionStore.h"
+#include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVIONE/restricted/RestrictedAreaInitController.h"
+#include "TAVIONE/shell/Presence.h"
+#include "TAVIONE/tests/LaunchFixture.h"
+
+/// What a person does on the way to their first connection.
+class FirstRun : public LaunchFixture {
+protected:
+    void agree()
+    {
+        launch();
+        at(Consent).click(localized("consent_agree"));
+    }
+    void allowTheVPN() { at(Gate).click(localized("vpn_gate_agree")); }
+    void signInByCode(const QString &address)
+    {
+        auto hands = at(Auth);
+        hands.type("email", address);
+        hands.click("requestCode");
+        if (world.vpn.profiles().isEmpty())
+            allowTheVPN();
+        ASSERT_TRUE(passUntil([&] { return hands.sees("code"); }));
+        at(Auth).type("code", service.emailCodes[address].digits);
+    }
+    /// The service is silent on every host, unless a tunnel is up.
+    void blockTheService()
+    {
+        auto &settings = Program::shared().settings;
+        settings["ServiceAccount"] = "channel-user:secret";
+        settings["ServiceAccountMarkers"] = QJsonArray{"channel-user"};
+        settings["ServiceEndpoints"] =
+            QJsonArray{QJsonObject{{"domain", "nl-ams.localhost"}, {"port", service.catalogue.server.port()}}};
+        service.troubles = {{.silent = true}};
+        blocking_ = world.vpn.observeStatus([this](const QString &, TunnelStatus tunnel) {
+            service.troubles = tunnel == TunnelStatus::connected ? QList<Trouble>() : QList<Trouble>{{.silent = true}};
+        });
+    }
+    void reachTheSetup()
+    {
+        Defaults::standard().set("hasGivenDataConsent", true);
+        Defaults::standard().set("hasShownAppleSignInGate", true);
+        launch();
+        // So that the program doesn't end with the setup's window.
+        windows.showOnboardingWindow();
+    }
+    static bool isSetUp() { return Defaults::standard().get("hasCompletedMacInitSetup", false); }
+    static qint64 userId() { return KeychainHelper::shared().getUserInfo().value().id; }
+
+private:
+    Observation blocking_;
+};
