@@ -1,8 +1,10 @@
 // The application: an icon in the tray, and the windows that it opens.
 
 #include "Platform/desktop/SingleInstance.h"
+#include "Platform/desktop/Tray.h"
 #include "Platform/world/World.h"
 #include "TAVIONE/shell/Launch.h"
+#include "TAVIONE/shell/MenuBarIcon.h"
 #include "TAVIONE/shell/Presence.h"
 
 #include <QApplication>
@@ -31,5 +33,11 @@ int main(int argc, char **argv)
     QObject::connect(&instance, &SingleInstance::linksArrived, &launch, Presence::open);
     if (!links.isEmpty())
         Presence::open(links);
+
+    std::optional<MenuBarIcon> icon;
+    const auto tray = Tray::shared().isThere.observe([&icon](bool isThere) {
+        if (isThere && !icon)
+            icon.emplace();
+    });
     return application.exec();
 }

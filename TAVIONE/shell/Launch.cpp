@@ -3,7 +3,6 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/desktop/Desktop.h"
 #include "Platform/desktop/Quitting.h"
-#include "Platform/desktop/Tray.h"
 #include "Platform/process/Program.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/texts/Texts.h"
@@ -37,7 +36,6 @@
 #include "TAVIONE/shell/DeepLinkRouter.h"
 #include "TAVIONE/shell/Leftovers.h"
 #include "TAVIONE/shell/MacQuitCoordinator.h"
-#include "TAVIONE/shell/MenuBarIcon.h"
 #include "TAVIONE/shell/Presence.h"
 #include "TAVIONE/shell/SessionExpiry.h"
 #include "TAVIONE/shell/Shortcuts.h"
@@ -140,10 +138,6 @@ void Launch::showInterface()
     applyAppAppearance(appThemeIsDark());
     shortcuts_ = std::make_unique<Shortcuts>();
     presence_ = std::make_unique<Presence>();
-    observations_.push_back(Tray::shared().isThere.observe([this](bool isThere) {
-        if (isThere && !icon_)
-            icon_ = std::make_unique<MenuBarIcon>();
-    }));
     observations_.push_back(observe<LinkArrived>([](const LinkArrived &it) { DeepLinkRouter::handle(it.link); }));
     MacQuitCoordinator::shared();
     connect(&Quitting::shared(), &Quitting::decided, this, [this] { tasks_.start(willTerminate()); });

@@ -6,13 +6,12 @@
 #include <QObject>
 
 class Activation;
-class MenuBarIcon;
 class Presence;
 class SessionExpiry;
 class Shortcuts;
 
-/// The running application: making it brings all up in its order, for main() and for a test in its world. What needs
-/// the account waits for the keychain, and what tells the service about the person for their consent.
+/// The running application: making it brings all but the tray icon up in its order, for main() and for a test in its
+/// world. What needs the account waits for the keychain, and what tells the service about the person for their consent.
 class Launch : public QObject {
     Q_OBJECT
 public:
@@ -33,7 +32,6 @@ private:
     std::unique_ptr<SessionExpiry> expiry_;
     std::unique_ptr<Shortcuts> shortcuts_;
     std::unique_ptr<Presence> presence_;
-    std::unique_ptr<MenuBarIcon> icon_;
     std::unique_ptr<Activation> activation_;
     bool isEnding_ = false;
     std::vector<Observation> observations_;

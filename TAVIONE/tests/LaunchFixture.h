@@ -14,7 +14,7 @@
 #include "TAVIONE/tests/ConnectionTest.h"
 #include "TAVIUIKit/testing/Hands.h"
 
-/// The whole application on a computer that has never run it, on a desktop without a tray.
+/// The whole application on a computer that has never run it.
 class LaunchFixture : public ConnectionTest {
 protected:
     using enum MacWindowManager::Kind;
