@@ -3,10 +3,15 @@
 #include "DevService/DevService.h"
 #include "Platform/process/Program.h"
 
+#include <QUdpSocket>
+
 void DevService::addNodes()
 {
     for (auto *server : {&catalogue.server, &catalogue.lateServer}) {
-        server->answer = [this, other = server->answer](const Request &request) {
+        // A node refuses no datagram, as long as it answers.
+        const auto datagrams = std::make_shared<QUdpSocket>();
+        datagrams->bind(QHostAddress::LocalHost, server->port());
+        server->answer = [this, datagrams, other = server->answer](const Request &request) {
             if (request.url != NodeLine::path)
                 return other(request);
             return TestAnswer{.takeOver = [=, this](QTcpSocket &line) { openTunnel(request, line); }};

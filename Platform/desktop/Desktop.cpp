@@ -14,3 +14,10 @@ bool Desktop::open(const QString &link)
     const bool isPage = (url.scheme() == "https" || url.scheme() == "http") && !url.host().isEmpty();
     return (isPage || ownSchemes.contains(url.scheme())) && openChecked(url);
 }
+
+bool Desktop::writeMail(const QString &link)
+{
+    // The query can name files to attach.
+    const auto url = QUrl(link).adjusted(QUrl::RemoveQuery | QUrl::RemoveFragment);
+    return url.scheme() == "mailto" && url.path().contains('@') && !url.path().contains('?') && openChecked(url);
+}

@@ -13,6 +13,8 @@ public:
     /// False when that failed, and for any other text: it might start anything.
     bool open(const QString &link);
     QStringList ownSchemes;
+    /// Begins a mail to the address of a "mailto:" link; false for any other text.
+    bool writeMail(const QString &link);
 
     /// Puts a text on the clipboard.
     virtual void copy(const QString &text) = 0;

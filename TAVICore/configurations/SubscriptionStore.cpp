@@ -101,6 +101,19 @@ void SubscriptionStore::updateSubscription(const StoredSubscription &subscriptio
     });
 }
 
+bool SubscriptionStore::storeConfigs(const StoredSubscription &source, const QStringList &configs)
+{
+    const auto &all = subscriptions().get();
+    const auto current = std::ranges::find(all, source.id, &StoredSubscription::id);
+    if (current == all.end() || current->url != source.url)
+        return false;
+    auto refreshed = *current;
+    refreshed.configStrings = configs;
+    refreshed.lastUpdated = Clock::shared().date();
+    updateSubscription(refreshed);
+    return true;
+}
+
 void SubscriptionStore::removeSubscription(const QString &id)
 {
     change([&](auto &all) {
@@ -128,16 +141,8 @@ Task<> SubscriptionStore::refreshSubscriptionFromServer()
         if (!isList(source.url))
             continue;
         try {
-            const auto configs = co_await api::fetchSubscriptionConfigs(source.url);
-            // It may have been changed or removed meanwhile.
-            const auto &all = subscriptions().get();
-            const auto current = std::ranges::find(all, source.id, &StoredSubscription::id);
-            if (configs.isEmpty() || current == all.end() || current->url != source.url)
-                continue;
-            auto refreshed = *current;
-            refreshed.configStrings = configs;
-            refreshed.lastUpdated = Clock::shared().date();
-            updateSubscription(refreshed);
+            if (const auto configs = co_await api::fetchSubscriptionConfigs(source.url); !configs.isEmpty())
+                storeConfigs(source, configs);
         } catch (const APIError &error) {
             AppLogger::subscription.error("SubscriptionStore failed to refresh %s: %s", source.name, error.what());
         }

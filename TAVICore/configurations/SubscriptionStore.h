@@ -24,6 +24,9 @@ public:
     StoredSubscription addSubscription(const QString &url, const QString &name, bool isProtected, bool isBundled);
     /// Replaces the one with the same id, if there is one, and posts SubscriptionUpdated.
     void updateSubscription(const StoredSubscription &subscription);
+    /// Stores what a source has given, and nothing else of that copy. False when it is gone, or has another address
+    /// by now.
+    bool storeConfigs(const StoredSubscription &source, const QStringList &configs);
     /// Refuses a protected one.
     void removeSubscription(const QString &id);
     /// Fetches what the sources give now, and asks the service for the account's own where it isn't known.

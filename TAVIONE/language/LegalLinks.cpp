@@ -29,3 +29,8 @@ QUrl localizedTermsOfServiceURL()
 {
     return page(BrandConfig::current().termsURL, localized("onboarding_consent_terms_url"), "terms-of-service");
 }
+
+QUrl localizedSupportURL()
+{
+    return page({}, localized("onboarding_support_contact_url"), "contact");
+}

@@ -6,3 +6,5 @@
 /// those of the service's website.
 QUrl localizedPrivacyPolicyURL();
 QUrl localizedTermsOfServiceURL();
+/// Where the support is reached: likewise, but never the brand's.
+QUrl localizedSupportURL();

@@ -38,7 +38,7 @@ MacSettingsModel::MacSettingsModel()
 
 QList<SettingsPage> MacSettingsModel::tabs()
 {
-    QList<SettingsPage> tabs{
+    return {
         {"general", localized("general_tab"), "gear", pageURL("GeneralSettingsTab")},
         {"protection", localized("tab_protection"), "checkmark.shield.fill", pageURL("MacProtectionView")},
         {"statistics", localized("statistics"), "chart.line.uptrend.xyaxis", pageURL("StatisticsView")},
@@ -50,15 +50,13 @@ QList<SettingsPage> MacSettingsModel::tabs()
         {"chat", localized("ai_chat_title_bar"), "bubble.left.and.bubble.right", pageURL("MacSupportChatView")},
         {"about", localized("about_tab"), "info.circle", pageURL("AboutSettingsTab")},
     };
-    tabs.removeIf([](const SettingsPage &tab) { return !QFile::exists(":" + tab.source.path()); });
-    return tabs;
 }
 
 void MacSettingsModel::select(const QString &tab)
 {
     const auto all = tabs();
     const auto found = std::ranges::find(all, tab, &SettingsPage::value);
-    selected_ = found == all.end() ? all.first() : *found;
-    Telemetry::screen(screenName(selected_.value));
+    selected_ = found == all.end() ? all.first().value : tab;
+    Telemetry::screen(screenName(selected_));
     Q_EMIT changed();
 }

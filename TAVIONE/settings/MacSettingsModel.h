@@ -9,14 +9,12 @@ class MacSettingsModel : public QObject {
     QML_ELEMENT
     Q_PROPERTY(QList<SettingsPage> tabs READ tabs NOTIFY tabsChanged)
     Q_PROPERTY(QString selectedTab READ selectedTab WRITE select NOTIFY changed)
-    Q_PROPERTY(QUrl page READ page NOTIFY changed)
 
 public:
     MacSettingsModel();
 
     static QList<SettingsPage> tabs();
-    QString selectedTab() const { return selected_.value; }
-    QUrl page() const { return selected_.source; }
+    QString selectedTab() const { return selected_; }
     void select(const QString &tab);
 
 Q_SIGNALS:
@@ -25,7 +23,7 @@ Q_SIGNALS:
     void tabsChanged();
 
 private:
-    SettingsPage selected_;
+    QString selected_;
     Observation request_;
     Observation language_;
 };

@@ -31,15 +31,18 @@ FocusScope {
         change()
         passing = false
     }
+    function showValue() {
+        if (value !== area.text) pass(() => {
+            area.text = value
+            area.cursorPosition = area.length
+        })
+    }
 
     implicitWidth: 240
     implicitHeight: area.topPadding + area.bottomPadding
         + Math.max(metrics.lineSpacing * minimumLines, Math.min(area.contentHeight, metrics.lineSpacing * lines))
     opacity: enabled ? 1 : 0.5
-    onValueChanged: if (value !== area.text) pass(() => {
-        area.text = value
-        area.cursorPosition = area.length
-    })
+    onValueChanged: showValue()
 
     FontMetrics {
         id: metrics

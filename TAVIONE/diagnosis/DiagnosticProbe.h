@@ -1,0 +1,16 @@
+#pragma once
+
+/// One check of a connection diagnosis, and how far it has come.
+struct DiagnosticProbe {
+    enum State { pending, running, ok, failed, notApplicable };
+
+    /// What the report calls it.
+    QString name;
+    QString titleKey;
+    State state = pending;
+    std::optional<qint64> ms;
+    /// What was found or went wrong; where the check doesn't apply, the key of the reason.
+    QString detail;
+
+    bool isDone() const { return state != pending && state != running; }
+};

@@ -1,0 +1,36 @@
+#include "TAVIONE/settings/AboutSettingsModel.h"
+
+#include "Platform/desktop/Desktop.h"
+#include "Platform/process/Program.h"
+#include "Platform/texts/Texts.h"
+#include "TAVIONE/language/LegalLinks.h"
+
+static void openPage(const QUrl &url)
+{
+    Desktop::shared().open(url.toString(QUrl::FullyEncoded));
+}
+
+AboutSettingsModel::AboutSettingsModel()
+{
+    language_ = Texts::shared().language.observe([this](const QString &) { Q_EMIT changed(); });
+}
+
+QString AboutSettingsModel::versionText()
+{
+    return QString("%1 %2 (%3)").arg(localized("version"), Program::shared().version, Program::shared().build);
+}
+
+void AboutSettingsModel::openPrivacyPolicy() const
+{
+    openPage(localizedPrivacyPolicyURL());
+}
+
+void AboutSettingsModel::openTermsOfService() const
+{
+    openPage(localizedTermsOfServiceURL());
+}
+
+void AboutSettingsModel::openSupport() const
+{
+    openPage(localizedSupportURL());
+}

@@ -1,0 +1,42 @@
+#include "TAVIONE/settings/PermissionsModel.h"
+
+#include "Platform/vpn/VPNClient.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/notifications/NotificationManager.h"
+
+void PermissionsModel::refresh()
+{
+    tasks_.start(readVPN());
+    tasks_.start(readNotifications());
+}
+
+void PermissionsModel::requestVPNConfiguration()
+{
+    if (vpn_ != Granted && !std::exchange(isRequesting_, true))
+        tasks_.start(awaitRequest());
+}
+
+Task<> PermissionsModel::readVPN()
+{
+    try {
+        vpn_ = (co_await VPNClient::shared().loadAll()).isEmpty() ? Refused : Granted;
+    } catch (const VPNError &) {
+        vpn_ = Refused;
+    }
+    Q_EMIT changed();
+}
+
+Task<> PermissionsModel::readNotifications()
+{
+    const auto status = co_await NotificationManager::authorizationStatus();
+    // No desktop asks the person: undecided is one that has no service for them.
+    notifications_ = isGranted(status) ? Granted : status == NotificationPermission::denied ? Refused : Unavailable;
+    Q_EMIT changed();
+}
+
+Task<> PermissionsModel::awaitRequest()
+{
+    vpn_ = co_await start(VPNManager::shared().ensureVPNConfiguration()) ? Granted : Refused;
+    isRequesting_ = false;
+    Q_EMIT changed();
+}

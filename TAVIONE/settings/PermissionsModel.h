@@ -1,0 +1,35 @@
+#pragma once
+
+#include "Platform/tasks/TaskOwner.h"
+
+#include <QtQml/qqmlregistration.h>
+
+/// What the system allows the application: a VPN profile, which can be asked for here, and notifications.
+class PermissionsModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(Permission vpn MEMBER vpn_ NOTIFY changed)
+    Q_PROPERTY(Permission notifications MEMBER notifications_ NOTIFY changed)
+
+public:
+    enum Permission { Unknown, Granted, Refused, Unavailable };
+    Q_ENUM(Permission)
+
+    /// For each showing: both may have changed elsewhere.
+    Q_INVOKABLE void refresh();
+    /// The request goes on when the settings close.
+    Q_INVOKABLE void requestVPNConfiguration();
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    Task<> readVPN();
+    Task<> readNotifications();
+    Task<> awaitRequest();
+
+    Permission vpn_ = Unknown;
+    Permission notifications_ = Unknown;
+    bool isRequesting_ = false;
+    TaskOwner tasks_;
+};
