@@ -7,7 +7,7 @@ static QString nameOf(const VPNLocation &location)
 
 static TestIdentity identityOf(const QList<VPNLocation> &locations, const TestAuthority &authority)
 {
-    QStringList names;
+    QStringList names{Catalogue::address};
     std::ranges::transform(locations, std::back_inserter(names), nameOf);
     return authority.issue(names);
 }
@@ -37,7 +37,7 @@ Catalogue::Catalogue(const TestAuthority &authority, const QList<VPNLocation> &o
                                     .group = location.group,
                                     .name = name,
                                     .port = port,
-                                    .addresses = {QStringLiteral("127.0.0.1:%1").arg(port)},
+                                    .addresses = {address + ':' + QString::number(port)},
                                     .location = location.city,
                                     .countryCode = location.countryCode,
                                     .flag = location.flag};

@@ -8,6 +8,9 @@
 /// probes as entries do: one late, one not at all, and the others at once.
 class Catalogue {
 public:
+    /// Where all nodes listen.
+    static inline const QString address = "127.0.0.1";
+
     // The locations with the odd entries.
     static constexpr auto late = "fi-hel";
     static constexpr auto dead = "pl-waw";

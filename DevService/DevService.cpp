@@ -7,7 +7,7 @@
 
 void Trouble::fields(JsonFields &json)
 {
-    json.defaulted(NAMED(host, path, silent, delay));
+    json.defaulted(NAMED(host, path, direct, silent, delay));
     json(NAMED(cutAfter, status, code, error, engine));
 }
 
@@ -84,6 +84,7 @@ void DevService::handOver(const QDir &folder, bool withEngine) const
             qFatal("Cannot write %s", qPrintable(folder.filePath(name)));
         qputenv(variable, QFile::encodeName(folder.filePath(name)));
     };
+    lendServiceAccount();
     auto settings = Program::shared().settings;
     if (withEngine)
         settings["TunnelEngine"] = QCoreApplication::applicationDirPath() + "/../DevService/libStandInEngine.so";
@@ -106,7 +107,8 @@ TestAnswer DevService::answer(const QString &host, const Request &request)
 {
     const auto trouble = std::ranges::find_if(troubles, [&](const Trouble &trouble) {
         return !trouble.engine && (trouble.host.isEmpty() || trouble.host == host)
-            && (trouble.path.isEmpty() || request.url.startsWith(Operations::whole(trouble.path)));
+            && (trouble.path.isEmpty() || request.url.startsWith(Operations::whole(trouble.path)))
+            && !(trouble.direct && hasCarryingTunnel());
     });
     if (trouble == troubles.end() || request.url == "/dev/trouble")
         return perform(request);

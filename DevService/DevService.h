@@ -12,6 +12,8 @@ struct Trouble {
     /// One of the hosts, and the beginning of a path as in Operations; empty for all.
     QString host;
     QString path;
+    /// Only while no tunnel carries traffic, as where the service is blocked.
+    bool direct = false;
     /// Never answers.
     bool silent = false;
     /// In seconds.
@@ -39,6 +41,7 @@ struct Trouble {
 ///
 ///     curl -k https://localhost:PORT/dev/trouble -d '{"path": "/vpn/config", "status": 503}'
 ///     curl -k https://localhost:PORT/dev/trouble -d '{"engine": "silent"}'
+///     curl -k https://localhost:PORT/dev/trouble -d '{"silent": true, "direct": true}'   # calls for the channel
 class DevService {
 public:
     /// The main host, and the one to fall back on.
@@ -60,7 +63,10 @@ public:
     QStringList tunnels() const;
     /// "trusttunnel://…"
     QString configLink(const Accounts::Account &account, const VPNEntry &entry) const;
-    /// Makes it the service, and the stand-in their engine, for all programs that are started from here afterwards.
+    /// Gives the brand a service account, and so a service channel, on a node named as its address: "127.0.0.1".
+    void lendServiceAccount() const;
+    /// Makes it the service, with that account, and the stand-in their engine, for all programs that are started from
+    /// here afterwards.
     void handOver(const QDir &folder, bool withEngine = true) const;
 
     const TestAuthority authority{"DevService"};
@@ -103,6 +109,7 @@ private:
     void addNodes();
     void openTunnel(const Request &request, QTcpSocket &line);
     bool admits(const QString &credentials);
+    bool hasCarryingTunnel() const;
     std::optional<EngineTrouble> troubleAt(const QString &node) const;
 
     /// Signs in, and hands over the person's tunnel configuration.

@@ -18,9 +18,8 @@ void DevService::addNodes()
         };
     }
     operations_.on("GET /vpn/alive", [this](const Call &) {
-        const bool isCarried = std::ranges::any_of(tunnels(), [this](const QString &node) { return !troubleAt(node); });
         TestAnswer answer;
-        answer.headers.set("X-TAVI-Via-Zuriru", isCarried ? "1" : "0");
+        answer.headers.set("X-TAVI-Via-Zuriru", hasCarryingTunnel() ? "1" : "0");
         return answer;
     });
     // Through a tunnel one seems to be where it ends.
@@ -37,6 +36,16 @@ void DevService::addNodes()
         }
         return QJsonValue(place);
     });
+}
+
+void DevService::lendServiceAccount() const
+{
+    const QString user = "channel-user";
+    auto &settings = Program::shared().settings;
+    settings["ServiceAccount"] = user + ':' + QUuid::createUuid().toString(QUuid::Id128);
+    settings["ServiceAccountMarkers"] = QJsonArray{user};
+    settings["ServiceEndpoints"] =
+        QJsonArray{QJsonObject{{"domain", Catalogue::address}, {"port", catalogue.server.port()}}};
 }
 
 void DevService::openTunnel(const Request &request, QTcpSocket &line)
@@ -70,6 +79,11 @@ bool DevService::admits(const QString &credentials)
     } catch (const Refusal &) {
         return false;
     }
+}
+
+bool DevService::hasCarryingTunnel() const
+{
+    return std::ranges::any_of(tunnels(), [this](const QString &node) { return !troubleAt(node); });
 }
 
 std::optional<EngineTrouble> DevService::troubleAt(const QString &node) const

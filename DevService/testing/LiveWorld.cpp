@@ -19,6 +19,15 @@ SecretSession &session()
     return *session;
 }
 
+/// It begins at the true time, by which the other processes read its stamps.
+TestClock *provideTestClock(World &world)
+{
+    const auto clock = std::make_shared<TestClock>();
+    clock->setNow(QDateTime::currentMSecsSinceEpoch() / 1000.0);
+    world.provide<Clock>(clock);
+    return clock.get();
+}
+
 OwnVPNService startVPNService(DevService &service, const QDir &home, const LiveWorld::Options &options)
 {
     service.handOver(home, options.hasEngine);
@@ -38,7 +47,8 @@ LiveWorld::Home::Home()
 }
 
 LiveWorld::LiveWorld(const Options &options)
-    : network(static_cast<TestNetwork &>(world_.provide<Network>(std::make_shared<TestNetwork>()))),
+    : clock(options.hasTestClock ? provideTestClock(world_) : nullptr),
+      network(static_cast<TestNetwork &>(world_.provide<Network>(std::make_shared<TestNetwork>()))),
       desktop(static_cast<TestDesktop &>(world_.provide<Desktop>(std::make_shared<TestDesktop>()))),
       vpnService(startVPNService(service, home_.path(), options))
 {

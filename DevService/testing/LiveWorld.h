@@ -18,6 +18,8 @@ public:
         /// What the person answers to the VPN service's question.
         bool permission = true;
         bool hasEngine = true;
+        /// Gives this process a TestClock; the others stay in real time.
+        bool hasTestClock = false;
     };
     LiveWorld() : LiveWorld(Options()) {}
     explicit LiveWorld(const Options &options);
@@ -39,6 +41,8 @@ private:
     World world_;
 
 public:
+    /// Null in real time.
+    TestClock *const clock;
     TestNetwork &network;
     TestDesktop &desktop;
     DevService service;

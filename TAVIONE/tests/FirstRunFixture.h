@@ -28,11 +28,7 @@ protected:
     /// The service is silent on every host, unless a tunnel is up.
     void blockTheService()
     {
-        auto &settings = Program::shared().settings;
-        settings["ServiceAccount"] = "channel-user:secret";
-        settings["ServiceAccountMarkers"] = QJsonArray{"channel-user"};
-        settings["ServiceEndpoints"] =
-            QJsonArray{QJsonObject{{"domain", "nl-ams.localhost"}, {"port", service.catalogue.server.port()}}};
+        service.lendServiceAccount();
         service.troubles = {{.silent = true}};
         blocking_ = world.vpn.observeStatus([this](const QString &, TunnelStatus tunnel) {
             service.troubles = tunnel == TunnelStatus::connected ? QList<Trouble>() : QList<Trouble>{{.silent = true}};

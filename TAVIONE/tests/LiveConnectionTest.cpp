@@ -1,22 +1,28 @@
 // The connection with the VPN service, the extension and the stand-in engine as real processes.
 
 #include "DevService/testing/LiveWorld.h"
+#include "Platform/testing/RecordedLog.h"
 #include "TAVICore/account/SignInAPI.h"
 #include "TAVICore/api/APIClient.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVIONE/connection/PermissionExplainer.h"
+#include "TAVIONE/connection/StoredConfig.h"
+#include "TAVIONE/connection/TunnelProfile.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/locations/LocationSwitchCoordinator.h"
 #include "TAVIONE/locations/VPNLocationService.h"
+#include "TAVIONE/restricted/ServiceChannelGate.h"
 
 #include <gtest/gtest.h>
+
+#include <iostream>
 
 namespace {
 
 class LiveConnectionTest : public testing::Test {
 protected:
-    LiveConnectionTest()
+    explicit LiveConnectionTest(const LiveWorld::Options &options = {}) : world(options)
     {
         // The late entry would make each probe take seconds.
         world.service.catalogue.entries.entries.resize(2);
@@ -45,6 +51,46 @@ protected:
     LiveWorld world;
 };
 
+/// The same with the application's clock turned by hand.
+class LiveRecoveryTest : public LiveConnectionTest {
+protected:
+    LiveRecoveryTest() : LiveConnectionTest({.hasTestClock = true}) {}
+
+    /// Time stands still while the other processes raise or lower a tunnel, however long they take.
+    bool passUntil(const std::function<bool()> &condition, Seconds limit = 40s)
+    {
+        constexpr auto step = 0.25s;
+        for (; limit > 0s && !condition(); limit -= step) {
+            world.clock->advance(step);
+            world.clock->setNow(QDateTime::currentMSecsSinceEpoch() / 1000.0);
+            // What the VPN service was asked before is answered before.
+            for (int turns = 0; turns < 5; ++turns)
+                await(VPNClient::shared().loadAll());
+            waitUntil([] {
+                const auto tunnel = vpn().profile().tunnelStatus();
+                return tunnel != TunnelStatus::connecting && tunnel != TunnelStatus::disconnecting;
+            });
+        }
+        return condition();
+    }
+    bool isUpOn(const QString &node) const
+    {
+        return vpn().displayStatus() == VPNStatus::connected && vpn().status.get() == VPNStatus::connected
+            && world.service.tunnels() == QStringList{node};
+    }
+    bool connectsTo(const QString &node)
+    {
+        start(vpn().connect());
+        return passUntil([&] { return isUpOn(node); });
+    }
+
+    const RecordedLog log;
+    const QScopeGuard<std::function<void()>> printing{[this] {
+        if (HasFailure())
+            std::cout << log.lines().join('\n').toStdString() << '\n';
+    }};
+};
+
 } // namespace
 
 TEST_F(LiveConnectionTest, ADeviceConnectsChangesItsLocationAndDisconnects)
@@ -65,5 +111,43 @@ TEST_F(LiveConnectionTest, ADeadEntryIsLeftForTheNext)
     world.service.troubles = {{.host = "nl-ams.localhost", .engine = EngineTrouble::fail}};
     ASSERT_TRUE(await(vpn().connect()));
     EXPECT_TRUE(comesUpOn("de-fra"));
+    EXPECT_TRUE(goesDown());
+}
+
+TEST_F(LiveRecoveryTest, ASilentTunnelIsNoticedAndReplaced)
+{
+    // The first connect brings the entries.
+    ASSERT_TRUE(connectsTo("nl-ams.localhost"));
+    ASSERT_TRUE(goesDown());
+
+    world.service.troubles = {{.host = "nl-ams.localhost", .engine = EngineTrouble::silent}};
+    start(vpn().connect());
+    ASSERT_TRUE(passUntil([&] { return world.service.tunnels() == QStringList{"nl-ams.localhost"}; }));
+    EXPECT_EQ(vpn().displayStatus().state, VPNStatus::connecting);
+    EXPECT_TRUE(passUntil([&] { return isUpOn("de-fra.localhost"); }, 10s));
+    EXPECT_TRUE(goesDown());
+}
+
+/// `--gtest_repeat=20` makes it a hundred times.
+TEST_F(LiveRecoveryTest, AKilledExtensionComesBack)
+{
+    ASSERT_TRUE(connectsTo("nl-ams.localhost"));
+    for (int kills = 1; kills <= 5; ++kills) {
+        world.killExtension();
+        ASSERT_TRUE(waitUntil([] { return vpn().status.get() != VPNStatus::connected; })) << kills;
+        ASSERT_TRUE(passUntil([&] { return isUpOn("nl-ams.localhost"); })) << kills;
+    }
+    EXPECT_TRUE(goesDown());
+}
+
+TEST_F(LiveRecoveryTest, WhereTheServiceIsSilentTheChannelFetchesTheConfigurationAndIsLeft)
+{
+    ServiceChannelGate::recordAccountEstablished();
+    world.service.troubles = {{.direct = true, .silent = true}};
+    start(vpn().connect());
+    ASSERT_TRUE(passUntil([] { return vpn().isOnServiceChannel(); }, 120s));
+    ASSERT_TRUE(passUntil([&] { return isUpOn("nl-ams.localhost"); }));
+    EXPECT_TRUE(storedPersonalConfig());
+    EXPECT_FALSE(vpn().isOnServiceChannel());
     EXPECT_TRUE(goesDown());
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "Platform/defaults/Defaults.h"
-#include "Platform/process/Program.h"
 #include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
@@ -13,11 +12,7 @@ class SignInFixture : public ConnectionTest {
 protected:
     SignInFixture()
     {
-        auto &settings = Program::shared().settings;
-        settings["ServiceAccount"] = "channel-user:secret";
-        settings["ServiceAccountMarkers"] = QJsonArray{"channel-user"};
-        settings["ServiceEndpoints"] =
-            QJsonArray{QJsonObject{{"domain", "nl-ams.localhost"}, {"port", service.catalogue.server.port()}}};
+        service.lendServiceAccount();
         KeychainHelper::shared().deleteToken();
         SharedAuthKeychain::setAppPrefix("com.tavione.vpn");
         CurrentAccount::shared().publish();
