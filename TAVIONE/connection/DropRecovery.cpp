@@ -93,6 +93,8 @@ void DropRecovery::continueUnexpectedDisconnect()
         reset();
         manager_.setDesiredConnected(false, "continueUnexpectedDisconnect()");
         manager_.profile().disableOnDemand(false);
+        // One that only fell silent would run on without its marks, and later pass for the person's own.
+        manager_.profile().stopTunnel();
     } else if (const auto age = Clock::shared().ageOf(LivenessGiveUp::at()); age && *age < 120s) {
         AppLogger::vpn.error("Zuriru gave up on liveness — not auto-reconnecting; the person decides");
         LivenessGiveUp::forget();

@@ -357,6 +357,8 @@ void PersonalConfig::eraseAllTraces()
     }
     tasks_.start([this]() -> Task<> {
         co_await manager_.profile().waitForVPNManagerReady();
+        // First, since both write the whole profile: side by side, one would undo the other.
+        co_await manager_.profile().disableOnDemand(true).ended();
         if (manager_.profile().current())
             co_await manager_.profile().update([](VPNSettings &profile) { profile.configuration.remove("config"); });
     });

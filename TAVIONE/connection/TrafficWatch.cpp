@@ -78,8 +78,11 @@ Task<> TrafficWatch::leaveSilentEntry(TrafficCheck check, int generation)
 {
     if (!isStillUp(generation))
         co_return;
-    if (!manager_.recovery().burstMayRetry() || !co_await moveToNextEntry("traffic_check", check))
-        manager_.recovery().endBurst();
+    if (manager_.recovery().burstMayRetry() && co_await moveToNextEntry("traffic_check", check))
+        co_return;
+    manager_.recovery().endBurst();
+    // During a switch of the location that leaves the tunnel up, and the switch may yet be refused.
+    isCheckingTraffic = false;
 }
 
 Task<TrafficCheck> TrafficWatch::raceTrafficCheck(Seconds limit)

@@ -103,7 +103,7 @@ void TunnelRecovery::endBurst()
 {
     if (isEndingConnectBurst_)
         return;
-    if (LocationSwitchCoordinator::shared().isSwitching()) {
+    if (LocationSwitchCoordinator::shared().movesTunnel()) {
         AppLogger::vpn.info(
             "Burst end during a location switch — the switch owns the outcome, only resetting the burst");
         stopBurst("location_switch");
@@ -245,10 +245,12 @@ void TunnelRecovery::attemptFailed(const QString &endedAs)
     if (failure.entryId && isTunnelsEnd && !failure.isOffline)
         VPNEntries::shared().markFailed(*failure.entryId, network.currentNetworkKind());
     // A switch of the location sees to its own cut and its own connect, but never hears of a tunnel's end.
-    const bool belongsToSwitch = !isTunnelsEnd && LocationSwitchCoordinator::shared().isSwitching();
-    if (failure.isAutoReconnect ? !failure.isNetworkCut() : belongsToSwitch)
+    const bool belongsToSwitch = !isTunnelsEnd && LocationSwitchCoordinator::shared().movesTunnel();
+    if (failure.isAutoReconnect && !failure.isNetworkCut())
         return;
-    if (failure.mayRetry || failure.isNetworkCut())
+    if (belongsToSwitch && !failure.isNetworkCut())
+        stopBurst("location_switch");
+    else if (failure.mayRetry || failure.isNetworkCut())
         tasks_.start(followUp(failure));
     else
         endBurst();

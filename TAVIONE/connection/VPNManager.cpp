@@ -110,8 +110,11 @@ void VPNManager::statusDidChange(const VPNStatus &now, const VPNStatus &old)
     if (now == VPNStatus::disconnected)
         channel_->tunnelWentDown();
     // The widget only stops the tunnel; on-demand would knock again, and show as "connecting".
-    if (now == VPNStatus::disconnected && isSwitchedOff())
+    if (now == VPNStatus::disconnected && isSwitchedOff()) {
         profile_->disableOnDemand(false);
+        if (!isManualDisconnect)
+            ++userOffCount_;
+    }
 
     const bool isHeld = recovery_->hold.isPlannedTeardownHold();
     if (now != VPNStatus::connecting)

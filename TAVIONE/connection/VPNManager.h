@@ -133,6 +133,7 @@ public:
     void setSwitchedOff(bool off);
     /// The person's switch-off in this program: marks it, counts it and ends the hold of a short drop.
     void noteSwitchOff();
+    /// Rises with that, and when the widget's switch-off has taken the tunnel down.
     int userOffCount() const { return userOffCount_; }
     /// In the first seconds after a switch-off, when a "connected" is only late.
     bool isSwitchingOff() const;

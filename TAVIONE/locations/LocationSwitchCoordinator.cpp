@@ -74,7 +74,8 @@ void LocationSwitchCoordinator::start(const QString &group, bool wasConnected)
     task_.cancel();
     answeredProbe_.reset();
     startedOffline_ = isOffline();
-    task_ = tasks_.start(perform({group, wasConnected || loweredAt_ || raising_.isRunning(), ++generation_}));
+    hasTunnel_ = wasConnected || loweredAt_ || raising_.isRunning();
+    task_ = tasks_.start(perform({group, hasTunnel_, ++generation_}));
     setPhase(Phase::notifyingServer);
 }
 

@@ -18,6 +18,8 @@ public:
     static LocationSwitchCoordinator &shared();
 
     bool isSwitching() const { return phase_ != Phase::idle; }
+    /// And has a tunnel to raise anew: for a person who was not connected it only tells the service.
+    bool movesTunnel() const { return isSwitching() && hasTunnel_; }
     Phase phase() const { return phase_; }
     /// Whether the device counted as offline at the latest start.
     bool startedOffline() const { return startedOffline_; }
@@ -56,6 +58,7 @@ private:
 
     Phase phase_ = Phase::idle;
     bool startedOffline_ = false;
+    bool hasTunnel_ = false;
     /// The number of the latest run.
     int generation_ = 0;
     /// The location whose entries answered through the tunnel: only such a choice is put back when the switch fails.

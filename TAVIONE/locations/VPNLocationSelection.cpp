@@ -12,6 +12,8 @@
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/connection/ConnectFlow.h"
 #include "TAVIONE/connection/EntryChooser.h"
+#include "TAVIONE/connection/TunnelProfile.h"
+#include "TAVIONE/connection/TunnelRecovery.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/locations/LocationSwitchCoordinator.h"
 #include "TAVIONE/locations/VPNLocationService.h"
@@ -239,11 +241,14 @@ Task<> VPNLocationService::moveTunnel()
     if (!manager.status->isActive())
         co_return;
     const AccountEpoch lowered;
+    manager.recovery().stopBurst("location_switch");
     manager.disconnect(false);
     const int generation = manager.flow().connectGeneration();
     co_await sleep(2s);
-    if (lowered.isCurrent() && manager.flow().isUndisturbedSince(generation))
-        co_await manager.connect();
+    if (!lowered.isCurrent() || !manager.flow().isUndisturbedSince(generation))
+        co_return;
+    if (!co_await manager.recovery().tryConnect({}) && manager.flow().connectGeneration() <= generation + 1)
+        manager.profile().restoreDesiredStateAfterFailedSwitch();
 }
 
 void VPNLocationService::handleLocationChanged(const VPNLocationChanged &change)

@@ -50,6 +50,8 @@ void VPNLocationService::forgetList()
     Defaults::standard().removeAll({cacheKey, cacheDateKey, cacheVersionKey, defaultKey});
     locations_.clear();
     defaultGroup_.reset();
+    errorKey_ = nullptr;
+    inFlightLoad_.reset();
     Q_EMIT changed();
 }
 
@@ -84,9 +86,10 @@ Task<> VPNLocationService::load(Seconds timeout)
             apply(response);
     } catch (const std::exception &) {
         AppLogger::vpn.error("Failed to load VPN locations: %@", std::current_exception());
-        if (const auto error = errorAs<APIError>(std::current_exception()); error && error->httpStatusCode == 401)
+        const auto error = errorAs<APIError>(std::current_exception());
+        if (asked.isCurrent() && error && error->httpStatusCode == 401)
             lastLoadUnauthorized_ = true;
-        if (locations_.isEmpty())
+        if (asked.isCurrent() && locations_.isEmpty())
             errorKey_ = textKey("failed_to_load");
     }
     --runningLoads_;

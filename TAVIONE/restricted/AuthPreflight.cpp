@@ -42,8 +42,11 @@ Task<AuthPreflight::Verdict> AuthPreflight::prepare()
         throw TaskCancelled();
     if (direct == ReachabilityVerdict::noNetwork)
         co_return Verdict::noNetwork;
-    const bool isReady = direct == ReachabilityVerdict::reachable || co_await ServiceChannelGate::allowsForSession()
-        || (ServiceChannelGate::allows(ServiceChannelGate::Purpose::signIn) && co_await raiseChannel());
+    if (direct == ReachabilityVerdict::reachable || co_await ServiceChannelGate::allowsForSession())
+        co_return Verdict::ready;
+    if (co_await isCancelled())
+        throw TaskCancelled();
+    const bool isReady = ServiceChannelGate::allows(ServiceChannelGate::Purpose::signIn) && co_await raiseChannel();
     co_return isReady ? Verdict::ready : Verdict::neither;
 }
 

@@ -41,7 +41,7 @@ Task<bool> RestrictedAreaBootstrap::raiseServiceChannel(Seconds within)
             co_return true;
         }
         if (timeLeft() > 0s) {
-            manager.disconnect(false);
+            co_await lowerTunnel();
             co_await sleep(2s);
         }
     }
@@ -53,9 +53,8 @@ Task<bool> RestrictedAreaBootstrap::raiseServiceChannel(Seconds within)
 Task<> RestrictedAreaBootstrap::lowerTunnel()
 {
     auto &manager = VPNManager::shared();
-    if (manager.status.get() == VPNStatus::disconnected)
-        co_return;
     manager.recovery().stopBurst("service_channel");
+    manager.recovery().network.cancelNetworkRetry();
     manager.disconnect(false);
     co_await manager.waitForStatus(VPNStatus::disconnected, 3s);
 }

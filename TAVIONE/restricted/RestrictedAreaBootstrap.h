@@ -11,7 +11,7 @@ struct RestrictedAreaBootstrap {
     /// Tries until the time is up, or the person switches off. True when the channel is up.
     static Task<bool> raiseServiceChannel(Seconds within);
 
-    /// Lowers whatever tunnel there is, and waits a moment for that.
+    /// Lowers whatever tunnel there is, and waits a moment for that. No attempt that was still to come follows.
     static Task<> lowerTunnel();
     /// Stores the built-in source, unless the person has or had one of their own.
     static void ensureBuiltInServiceSource();

@@ -68,7 +68,7 @@ Task<bool> RestrictedAreaInitController::raise(int ceiling, bool isForced)
         co_return true;
     }
     AppLogger::vpn.error("RestrictedAreaInit: VPN did not reach .connected within %lds", ceiling);
-    if (isForced)
+    if (isForced && manager.status.get() != VPNStatus::disconnected)
         co_await RestrictedAreaBootstrap::lowerTunnel();
     fail();
     co_return false;

@@ -190,10 +190,15 @@ Task<bool> ServiceChannelGate::allowsForSession()
     if (!storedPersonalConfig())
         co_return personalExhausted("has_session_no_personal");
     const bool wasUp = isOnPersonalTunnel();
-    if (!wasUp && !co_await raisePersonalTunnel())
-        co_return personalExhausted("has_session_personal_failed");
-    if (co_await AuthPreflight::waitUntilReady(3s, 0s) != ReachabilityVerdict::reachable)
-        co_return personalExhausted("has_session_personal_no_api");
+    const int userOffCount = VPNManager::shared().userOffCount();
+    const bool isUp = wasUp || co_await raisePersonalTunnel();
+    if (!isUp || co_await AuthPreflight::waitUntilReady(3s, 0s) != ReachabilityVerdict::reachable) {
+        if (VPNManager::shared().userOffCount() == userOffCount)
+            co_return personalExhausted(isUp ? "has_session_personal_no_api" : "has_session_personal_failed");
+        // The person has ended their own tunnel, and wants no other in its place.
+        Defaults::standard().remove(exhaustedKey);
+        co_return false;
+    }
     record(Purpose::signIn, {false, wasUp ? "has_session_personal_up" : "has_session_personal_zuriru"});
     co_return true;
 }

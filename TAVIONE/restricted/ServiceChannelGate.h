@@ -19,7 +19,7 @@ struct ServiceChannelGate {
     /// For a person with a session whose configuration fetch ended in this error. Allowing counts as a raise.
     static bool allowsConfigLost(const std::exception_ptr &error);
     /// Tries the person's own tunnel, raising it if need be. True when the service answers through it, so that no
-    /// channel is needed; otherwise allows() lets them sign in or repair for two minutes.
+    /// channel is needed; otherwise allows() lets them sign in or repair for two minutes, unless they switched off.
     static Task<bool> allowsForSession();
 
     static void recordAccountEstablished();

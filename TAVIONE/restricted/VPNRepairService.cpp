@@ -8,6 +8,7 @@
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/connection/ServiceChannel.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/restricted/RestrictedAreaBootstrap.h"
 #include "TAVIONE/restricted/RestrictedAreaInitController.h"
 #include "TAVIONE/restricted/ServiceChannelGate.h"
 #include "TAVIONE/telemetry/AnalyticsService.h"
@@ -18,12 +19,11 @@ const QStringList &textsOf(VPNRepairService::RepairSource)
     return texts;
 }
 
-static Task<bool> raiseChannel()
+static Task<bool> raiseChannel(int userOffCount)
 {
     auto &manager = VPNManager::shared();
-    const int userOffCount = manager.userOffCount();
     if (manager.status->isActive()) {
-        manager.disconnect(false);
+        co_await RestrictedAreaBootstrap::lowerTunnel();
         co_await sleep(2s);
     }
     if (manager.userOffCount() != userOffCount)
@@ -45,18 +45,21 @@ static Task<bool> raiseChannel()
 Task<VPNRepairService::RepairOutcome> VPNRepairService::run(RepairSource source)
 {
     AppLogger::vpn.info("Repair: asked for by %s", textOf(source));
+    auto &manager = VPNManager::shared();
+    const int userOffCount = manager.userOffCount();
     co_await ServiceChannelGate::allowsForSession();
+    if (manager.userOffCount() != userOffCount)
+        co_return RepairOutcome::failedToConnect;
     if (!ServiceChannelGate::allows(ServiceChannelGate::Purpose::repairButton)) {
         AppLogger::vpn.info("Repair: the gate keeps the service channel closed — going on without it");
-        AnalyticsService::logRepairConnection("skipped_gate",
-                                              VPNManager::shared().status.get() == VPNStatus::connected);
-    } else if (!co_await raiseChannel()) {
+        AnalyticsService::logRepairConnection("skipped_gate", manager.status.get() == VPNStatus::connected);
+    } else if (!co_await raiseChannel(userOffCount)) {
         co_return RepairOutcome::failedToConnect;
     }
 
     if (!KeychainHelper::shared().getUserInfo())
         co_await refreshAuth();
-    co_await VPNManager::shared().channel().switchLiveZuriruToPersonal();
+    co_await manager.channel().switchLiveZuriruToPersonal();
     co_return RepairOutcome::success;
 }
 

@@ -7,6 +7,7 @@
 #include "TAVIONE/connection/EntryChooser.h"
 #include "TAVIONE/locations/LocationSwitchCoordinator.h"
 #include "TAVIONE/locations/VPNLocationService.h"
+#include "TAVIONE/restricted/RestrictedNetworkDetector.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 
 #include <random>
@@ -44,6 +45,21 @@ TEST_F(EnduranceTest, AfterAnHourWithoutANetworkTheTunnelIsBack)
     pass(60s);
     EXPECT_EQ(shown(), VPNStatus::connected);
     EXPECT_EQ(world.vpn.starts.size(), 2);
+}
+
+TEST_F(EnduranceTest, SoIsOneWhoseEngineWaitedForTheNetwork)
+{
+    RestrictedNetworkDetector::shared().start();
+    ASSERT_TRUE(connect());
+    pass(1s);
+    setNetwork(false);
+    world.vpn.setReasserting(true);
+    pass(1h, 10s);
+    EXPECT_EQ(shown(), VPNStatus::disconnected);
+    EXPECT_FALSE(vpn().showConnectFailedSheet);
+
+    setNetwork(true);
+    EXPECT_TRUE(passUntilShown(VPNStatus::connected, 5s));
 }
 
 /// Other runs of presses: --gtest_shuffle, with --gtest_repeat or --gtest_random_seed.

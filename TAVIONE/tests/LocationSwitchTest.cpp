@@ -137,6 +137,20 @@ TEST_F(LocationSwitch, AFailedReconnectRestoresTheWishAndAChoiceThatLookedGood)
     EXPECT_EQ(told(), "requested not_applied:connect_failed reverted:connect_failed");
     EXPECT_EQ(locations.explicitSelection(), std::nullopt);
     EXPECT_EQ(DesiredState::get(), true);
+    pass(120s, 2s);
+    EXPECT_NE(shown(), VPNStatus::connecting);
+}
+
+TEST_F(LocationSwitch, OneThatMovesNoTunnelLeavesAFailedPressItsSheet)
+{
+    ASSERT_TRUE(connect());
+    vpn().disconnect(true);
+    pass(5s);
+    service.troubles = {{.path = "/vpn/location", .silent = true}};
+    world.vpn.failingCalls["start"] = VPNError(VPNError::connectionFailed, "Broken");
+    pick("us-nyc");
+    press();
+    EXPECT_TRUE(passUntil([&] { return vpn().showConnectFailedSheet.get(); }));
 }
 
 TEST_F(LocationSwitch, OneThatAnEarlierRunLeftUnfinishedRestoresTheWishForTenMinutes)

@@ -131,6 +131,7 @@ TEST_F(PersonalConfigTest, ASignOutLeavesNothingToConnectWithAlsoOfAnswersOnThei
     EXPECT_FALSE(Files::read(logFile));
     EXPECT_EQ(AppliedNode::host(), "");
     EXPECT_FALSE(world.vpn.profiles().first().configuration.contains("config"));
+    EXPECT_FALSE(world.vpn.profiles().first().isOnDemandEnabled);
     EXPECT_EQ(world.vpn.status(), TunnelStatus::disconnected);
 
     outcome(vpn().handleAccountDeleted());

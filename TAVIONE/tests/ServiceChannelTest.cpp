@@ -29,11 +29,7 @@ class Channel : public ConnectionTest {
 protected:
     Channel()
     {
-        auto &settings = Program::shared().settings;
-        settings["ServiceAccount"] = "channel-user:secret";
-        settings["ServiceAccountMarkers"] = QJsonArray{"channel-user"};
-        settings["ServiceEndpoints"] =
-            QJsonArray{QJsonObject{{"domain", "nl-ams.localhost"}, {"port", service.catalogue.server.port()}}};
+        service.lendServiceAccount();
         vpn();
     }
 
@@ -133,6 +129,56 @@ TEST_F(Channel, ThatFellIsNotRaisedAgain)
     pass(120s, 1s);
     expectNothingLeft();
     EXPECT_EQ(world.vpn.starts.size(), 1);
+}
+
+TEST_F(Channel, ThatFallsSilentIsStopped)
+{
+    signOut();
+    ASSERT_TRUE(finish(RestrictedAreaBootstrap::raiseServiceChannel(30s)));
+    carriesTraffic = false;
+    pass(100s, 1s);
+    expectNothingLeft();
+}
+
+TEST_F(Channel, IsNotRaisedAfterThePersonCalledItOffBetweenTwoAttempts)
+{
+    const auto expectRest = [&] {
+        const auto starts = world.vpn.starts.size();
+        pass(120s, 2s);
+        EXPECT_EQ(world.vpn.starts.size(), starts);
+        EXPECT_TRUE(vpn().displayStatus().isDown());
+        expectNothingLeft();
+    };
+    world.vpn.holdsStarts = true;
+    start(RestrictedAreaBootstrap::raiseServiceChannel(30s));
+    pass(2s);
+    switchInWidget(false);
+    expectRest();
+
+    setNetwork(false);
+    const auto raising = start(controller.runConnect(30, true, {}));
+    pass(6s);
+    raising.cancel();
+    pass(5s);
+    setNetwork(true);
+    expectRest();
+}
+
+TEST_F(Channel, DoesNotTakeThePlaceOfATunnelThatThePersonSwitchedOff)
+{
+    storePersonalConfig(service.configLink(service.accounts.ofDevice("pc"), service.catalogue.entryFor("")));
+    block();
+    world.vpn.holdsStarts = true;
+    const std::function<Task<>()> seekers[]{
+        []() -> Task<> { co_await AuthPreflight::prepare(); },
+        []() -> Task<> { co_await VPNRepairService::run(VPNRepairService::RepairSource::settings); }};
+    for (const auto &seeker : seekers) {
+        start(seeker());
+        ASSERT_TRUE(passUntil([&] { return world.vpn.status() == TunnelStatus::connecting; }));
+        vpn().disconnect(true);
+        pass(100s, 1s);
+        EXPECT_TRUE(events("bundle_active").isEmpty());
+    }
 }
 
 TEST_F(Channel, IsKnownByItsMarksAfterARestartThoughTheFileHasMovedOn)
