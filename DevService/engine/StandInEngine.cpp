@@ -6,6 +6,9 @@
 #include "Platform/tls/Connection.h"
 #include "Platform/values/EnumTexts.h"
 
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
 #include <QSslCertificate>
 #include <QTcpSocket>
 
@@ -107,6 +110,8 @@ Task<StandInEngine::Line> StandInEngine::rise(QString text)
     const auto line = co_await reachNode(document);
     co_await withTimeout(document.healthCheckTimeout, exchange(line, greetingOf(document)));
     log(LogLevel::info, "Connected to " + document.hostname);
+    if (document.filter)
+        lookUpSamples(*document.filter);
     co_return line;
 }
 
@@ -171,6 +176,28 @@ void StandInEngine::answerQuery(QTcpSocket &socket)
     socket.write(message);
     sent_ += message.size();
     received_ += message.size();
+}
+
+void StandInEngine::lookUpSamples(const StrictDocument::Filter &filter) const
+{
+    const struct {
+        QString domain, code, category;
+        QStringList allowedOn;
+    } samples[] = {{"ads.example.com", "1.1", "ads", filter.adsAllowedOn},
+                   {"tracker.example.net", "2.2", "trackers", filter.trackersAllowedOn},
+                   {"virus.example.org", "0.5", "malware", {}}};
+    const auto report = [this](const QJsonObject &event) {
+        listener_->dnsEvent(QString::fromUtf8(QJsonDocument(event).toJson(QJsonDocument::Compact)));
+    };
+    for (const auto &site : samples) {
+        const auto covers = [&](const QString &domain) { return QString('.' + site.domain).endsWith('.' + domain); };
+        if (filter.offCodes.contains(site.code) || filter.offCodes.contains("*." + site.code.section('.', 1))
+            || std::ranges::any_of(site.allowedOn, covers))
+            continue;
+        report({{"type", "blocked"}, {site.category, 1}, {"codes", QJsonObject{{site.code, 1}}}});
+        report({{"type", "blocked_domains"},
+                {"items", QJsonArray{QJsonObject{{"domain", site.domain}, {"code", site.code}, {"n", 1}}}}});
+    }
 }
 
 void StandInEngine::log(LogLevel level, const QString &line) const

@@ -98,21 +98,24 @@ void checkRouting(Table &top)
     listener.finish();
 }
 
-void checkDNS(Table &top)
+std::optional<StrictDocument::Filter> readDNS(Table &top)
 {
     top.texts("dns_upstreams");
-    for (const auto *key : {"dns_fallback_upstreams", "dns_filter_off_codes"}) {
-        if (top.has(key))
-            top.texts(key);
-    }
-    if (!top.has("dns_filter_exceptions"))
-        return;
-    for (auto &exception : top.tables("dns_filter_exceptions")) {
-        exception.text("domain");
-        exception.flag("ads");
-        exception.flag("trackers");
+    if (!top.has("dns_fallback_upstreams"))
+        return std::nullopt;
+    top.texts("dns_fallback_upstreams");
+    StrictDocument::Filter filter;
+    if (top.has("dns_filter_off_codes"))
+        filter.offCodes = top.texts("dns_filter_off_codes");
+    for (auto &exception : top.has("dns_filter_exceptions") ? top.tables("dns_filter_exceptions") : QList<Table>()) {
+        const auto domain = exception.text("domain");
+        if (exception.flag("ads"))
+            filter.adsAllowedOn << domain;
+        if (exception.flag("trackers"))
+            filter.trackersAllowedOn << domain;
         exception.finish();
     }
+    return filter;
 }
 
 } // namespace
@@ -130,7 +133,8 @@ StrictDocument StrictDocument::read(const QString &text)
         .username = endpoint.text("username"),
         .password = endpoint.text("password"),
         .skipVerification = endpoint.flag("skip_verification"),
-        .certificate = endpoint.text("certificate")};
+        .certificate = endpoint.text("certificate"),
+        .filter = readDNS(top)};
     require(!document.hostname.isEmpty(), "hostname");
     require(!document.addresses.isEmpty(), "addresses");
     endpoint.text("name");
@@ -143,7 +147,6 @@ StrictDocument StrictDocument::read(const QString &text)
     endpoint.finish();
 
     checkRouting(top);
-    checkDNS(top);
     top.finish();
     return document;
 }

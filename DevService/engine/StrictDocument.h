@@ -19,4 +19,12 @@ struct StrictDocument {
     bool skipVerification = false;
     /// In PEM; where there is one, it alone is trusted.
     QString certificate;
+
+    struct Filter {
+        QStringList offCodes;
+        QStringList adsAllowedOn;
+        QStringList trackersAllowedOn;
+    };
+    /// Only resolvers that have a fallback filter.
+    std::optional<Filter> filter;
 };

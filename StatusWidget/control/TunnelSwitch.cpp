@@ -55,9 +55,9 @@ Task<TunnelSwitch::Outcome> perform(bool on)
         logger.error("No NEZuriruProviderManager configured — widget toggle no-op");
         co_return TunnelSwitch::failed;
     }
-    // While the application prepares a start no tunnel is active yet, and the wish still stops it.
-    const bool isAnnounced = stateOf(VPNWidgetSnapshot::load()) == WidgetState::connecting;
-    if (on ? isActive(tunnel->status) : !isActive(tunnel->status) && !isAnnounced) {
+    // While the application prepares a start, or the system waits to repeat one, only the wish can stop it.
+    const bool isComing = stateOf(VPNWidgetSnapshot::load()) == WidgetState::connecting || DesiredState::get() == true;
+    if (on ? isActive(tunnel->status) : !isActive(tunnel->status) && !isComing) {
         logger.info("Widget intent: tunnel already %s — nothing to do", on ? "up" : "down");
         co_return TunnelSwitch::unchanged;
     }

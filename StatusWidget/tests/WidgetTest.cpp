@@ -82,6 +82,10 @@ TEST_F(Widget, SwitchDeclaresTheWishAndTellsTheState)
     EXPECT_EQ(stored(), (VPNWidgetSnapshot{.fetchedAt = now()}));
     EXPECT_TRUE(DesiredState::isSwitchedOff());
     EXPECT_EQ(DesiredState::get(), false);
+
+    DesiredState::set(true, "app");
+    EXPECT_TRUE(await(TunnelSwitch::setAndWait(false)));
+    EXPECT_EQ(DesiredState::get(), false) << "a tunnel that is only down for now would come back";
 }
 
 TEST_F(Widget, SwitchSaysWhenTheTunnelDoesNotRise)
@@ -154,13 +158,13 @@ TEST_F(Widget, AsksAgainAtItsTimesAndNotForItsOwnSaves)
 
 TEST_F(Widget, BelievesOfASnapshotOnlyAStartAndThatForAMinute)
 {
-    service.troubles = {{.path = "/dev/geoip", .status = 500}};
     VPNWidgetModel model;
     announce({.isVPNConnected = true, .fetchedAt = now()});
     EXPECT_FALSE(model.property("isActive").toBool());
 
     announce({.fetchedAt = now(), .isConnecting = true});
-    world.advance(59s);
+    EXPECT_EQ(lookupsIn(31s), 1);
+    world.advance(28s);
     EXPECT_EQ(model.property("statusText"), localized("vpn_status_connecting"));
     world.advance(1s);
     EXPECT_EQ(model.property("statusText"), localized("vpn_disconnected"));

@@ -97,7 +97,13 @@ Task<> VPNTimeline::lookUp()
     try {
         const auto geo = co_await GeoFetcher::fetch();
         read();
-        store(state(), geo);
+        if (state() == WidgetState::connecting && stateOf(tunnel_) == WidgetState::disconnected) {
+            // A start that is only announced keeps its age.
+            snapshot_->geo = geo;
+            saveIfSignedIn(*snapshot_);
+        } else {
+            store(state(), geo);
+        }
         WidgetAppLog::geo.info("Timeline fetched IP: %s via %s", geo.primaryIP(), geo.providerID);
     } catch (const GeoError &error) {
         WidgetAppLog::geo.error("Timeline fetch failed: %s", error.what());

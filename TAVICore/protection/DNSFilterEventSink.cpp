@@ -49,6 +49,7 @@ void DNSFilterEventSink::flushNow()
 {
     flush_.reset();
     writeSites();
+    dropClearedCounts();
     DNSProtectionDayStore::addCodes(std::exchange(codes_, {}));
     DNSProtectionDayStore::add(std::exchange(counts_, {}));
 }
@@ -66,6 +67,7 @@ std::optional<bool> DNSFilterEventSink::isFilterActive()
 void DNSFilterEventSink::takeCounts(const QJsonObject &event)
 {
     using enum DNSProtectionCategory;
+    dropClearedCounts();
     // These three have counts of their own; the others are told by their codes alone.
     for (const auto category : {ads, trackers, adult})
         addCount(counts_[category], countOf(event[textOf(category)]));
@@ -97,6 +99,15 @@ void DNSFilterEventSink::takeSites(const QJsonArray &items)
     if (sites_.size() > maxPendingSites)
         writeSites();
     scheduleFlush();
+}
+
+/// A sign-out clears the store before the tunnel stops, and these would become the next account's.
+void DNSFilterEventSink::dropClearedCounts()
+{
+    if (const auto clearings = DNSProtectionDayStore::clearings(); std::exchange(clearings_, clearings) != clearings) {
+        counts_ = {};
+        codes_.clear();
+    }
 }
 
 /// What came before the person cleared the list must not come back with the time of the next write.

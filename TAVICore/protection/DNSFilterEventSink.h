@@ -29,6 +29,7 @@ public:
 private:
     void takeCounts(const QJsonObject &event);
     void takeSites(const QJsonArray &items);
+    void dropClearedCounts();
     void dropClearedSites();
     void writeSites();
     void scheduleFlush();
@@ -36,6 +37,7 @@ private:
     DNSProtectionCounts counts_;
     QMap<QString, qint64> codes_;
     QHash<QString, DNSBlockedSitesStore::Hit> sites_;
+    qint64 clearings_ = 0;
     double lastSiteAt_ = 0;
     std::optional<Timer> flush_;
 };

@@ -15,6 +15,7 @@ constexpr auto daysKey = "dnsProtectionDays.v1";
 constexpr auto codesKey = "dnsProtectionDayCodes.v1";
 constexpr auto uploadedKey = "dnsProtectionLastUploaded.v1";
 constexpr auto uploadAtKey = "dnsProtectionLastUploadAt.v1";
+constexpr auto clearingsKey = "dnsProtectionClearings.v1";
 
 QString today()
 {
@@ -132,4 +133,10 @@ std::optional<double> DNSProtectionDayStore::lastUploadAt()
 void DNSProtectionDayStore::clear()
 {
     AppGroup::defaults().removeAll({daysKey, codesKey, uploadedKey, uploadAtKey});
+    AppGroup::defaults().set(clearingsKey, clearings() + 1);
+}
+
+qint64 DNSProtectionDayStore::clearings()
+{
+    return AppGroup::defaults().get<qint64>(clearingsKey, 0);
 }

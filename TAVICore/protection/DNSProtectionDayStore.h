@@ -22,4 +22,6 @@ struct DNSProtectionDayStore {
 
     /// Forgets the counts, and what was uploaded of them.
     static void clear();
+    /// How often that was done: what the tunnel has counted before must not be added afterwards.
+    static qint64 clearings();
 };

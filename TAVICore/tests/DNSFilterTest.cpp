@@ -145,6 +145,19 @@ TEST_F(DNSFilterTest, WhatWasClearedDoesNotComeBack)
     EXPECT_EQ(totals().keys(), QStringList{"new.example|1.1"});
 }
 
+TEST_F(DNSFilterTest, CountsOfAnAccountThatHasLeftAreNotWrittenAtTheStop)
+{
+    DNSFilterEventSink tunnel;
+    tunnel.handle(R"({"type": "blocked", "ads": 5, "codes": {"1.1": 5}})");
+    DNSProtectionDayStore::clear();
+    tunnel.flushNow();
+    EXPECT_TRUE(DNSProtectionDayStore::pendingUpload({}).isEmpty());
+
+    tunnel.handle(R"({"type": "blocked", "ads": 2})");
+    tunnel.flushNow();
+    EXPECT_EQ(DNSProtectionDayStore::lastDays(1).last().counts[DNSProtectionCategory::ads], 2);
+}
+
 TEST_F(DNSFilterTest, ThePersonsSwitchesBecomeTwoLinesOfTheDocument)
 {
     DNSProtectionState state{

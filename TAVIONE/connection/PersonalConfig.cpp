@@ -69,6 +69,12 @@ QString storedTunnelRules()
     return DNSProtectionZuriruRules::tomlLines(DNSProtectionZuriruRules::load());
 }
 
+QStringList storedResolvers()
+{
+    const auto stored = TrustZuriruConfig::storedEntryDNS();
+    return stored ? stored->dns + stored->fallback : QStringList();
+}
+
 void logLine(const QString &line)
 {
     AppLogger::vpn.info("%s", line);
@@ -306,27 +312,41 @@ Task<> PersonalConfig::reportDeadNode(QString reason)
 void PersonalConfig::noteTunnelRules()
 {
     tunnelRules_ = storedTunnelRules();
+    tunnelResolvers_ = storedResolvers();
+}
+
+/// A link to an entry takes the resolvers that are stored at its start; any fetch since may have brought others.
+bool PersonalConfig::runsOnOldResolvers() const
+{
+    return tunnelResolvers_ && tunnelResolvers_ != storedResolvers()
+        && TrustZuriruConfig::entryNumber(appGroupZuriruConfig());
 }
 
 Task<bool> PersonalConfig::reconnectForProtectionChange()
 {
     if (manager_.channel().isOnBundledServiceAccount())
         co_return false;
+    const AccountEpoch asked;
     QString fresh;
     try {
         fresh = (co_await fetchConfigWithRetries(2, "protection_toggle")).config;
     } catch (...) {
         AppLogger::vpn.error("Protection: fresh config did not arrive: %s", std::current_exception());
     }
-    if (!isPersonalConfig(fresh))
+    if (!asked.isCurrent() || co_await isCancelled())
         co_return false;
 
+    const bool hasArrived = isPersonalConfig(fresh);
     const auto stored = storedPersonalConfig();
-    const bool hasChanged = TrustZuriruConfig::storeEntryDNS(fresh) || (stored && stored != fresh);
-    if (stored && hasChanged)
+    const bool isOther = hasArrived && stored && stored != fresh;
+    const bool hasOtherResolvers = hasArrived && TrustZuriruConfig::storeEntryDNS(fresh);
+    if (stored && (isOther || hasOtherResolvers))
         storePersonalConfig(fresh);
-    if (manager_.status.get() != VPNStatus::connected || (!hasChanged && tunnelRules_ == storedTunnelRules()))
-        co_return true;
+    // A tunnel on this very link has its resolvers already, and the rules need no fresh configuration.
+    const bool isBehind = isOther || (hasOtherResolvers && appGroupZuriruConfig() != fresh) || runsOnOldResolvers()
+        || tunnelRules_ != storedTunnelRules();
+    if (manager_.status.get() != VPNStatus::connected || !isBehind)
+        co_return hasArrived;
     AppLogger::vpn.info("Protection: DNS changed — reconnecting");
     co_return co_await manager_.flow().reconnect("protection_change");
 }
@@ -334,7 +354,8 @@ Task<bool> PersonalConfig::reconnectForProtectionChange()
 Task<> PersonalConfig::refreshEntryDNSOnceIfMissing()
 {
     const bool isProtected = DNSProtectionFlags::mayBeProtected();
-    if (isProtected && !TrustZuriruConfig::storedEntryDNS() && !std::exchange(entryDNSRefreshTried_, true))
+    const bool isMissing = !TrustZuriruConfig::storedEntryDNS() || runsOnOldResolvers();
+    if (isProtected && isMissing && !std::exchange(entryDNSRefreshTried_, true))
         co_await reconnectForProtectionChange();
 }
 
@@ -382,12 +403,13 @@ void PersonalConfig::eraseRecords()
     removeCachedPersonalConfig();
     prefetched_.reset();
     assignedGroup_.reset();
+    entryDNSRefreshTried_ = false;
     manager_.flow().selectedProfileSubscriptionUrl.reset();
     manager_.entries().erase();
     PendingAssignment::drop();
     AppliedNode::clear();
     PlannedTeardown::clear();
-    AppGroup::defaults().removeAll(
-        {"personalConfigForOnDemand", "vpnReplacementAsksInChain", "vpnReplacementAsksAt", "vpnServerReconnectsHour"});
+    AppGroup::defaults().removeAll({"personalConfigForOnDemand", "vpnReplacementAsksInChain", "vpnReplacementAsksAt",
+                                    "vpnServerReconnectsHour", "zuriruEntryDNS.v1"});
     manager_.channel().forget();
 }

@@ -90,6 +90,7 @@ public:
     Task<> handleAccountDeleted();
 
 private:
+    bool runsOnOldResolvers() const;
     Task<> reportDeadNode(QString reason);
     void eraseRecords();
     bool mayReplaceConfig() const;
@@ -101,5 +102,7 @@ private:
     bool isObtaining_ = false;
     bool entryDNSRefreshTried_ = false;
     QString tunnelRules_;
+    /// Unknown until a start has been noted.
+    std::optional<QStringList> tunnelResolvers_;
     TaskOwner tasks_;
 };

@@ -69,11 +69,7 @@ void ProtectionCountriesModel::makeRows()
         scale = std::max(scale, double(blockedIn(country.code, counts, week_).total));
 
     QList<RowList::Row> rows;
-    QSet<QString> listed;
     for (const auto &[code, name] : protection.countryList()) {
-        if (listed.contains(code))
-            continue;
-        listed << code;
         const auto blocked = blockedIn(code, counts, week_);
         ProtectionCountryRow row{.code = code,
                                  .badge = code == DNSProtectionCode::otherCountry ? "…" : code.toUpper(),

@@ -67,16 +67,13 @@ void ProtectionExceptionsModel::makeRows()
 {
     const auto section = localized("protection_exc_section");
     QList<RowList::Row> rows;
-    QSet<QString> listed;
     for (const auto &exception : protection.exceptions()) {
         const auto &domain = exception.domain;
-        if (listed.contains(domain))
-            continue;
-        listed << domain;
         const QString title = exception.mixedScripts ? exception.display + " (" + domain + ")" : exception.display;
         rows.append({domain, QVariant::fromValue(ProtectionExceptionRow{domain, title, detailOf(exception)}), section});
     }
-    if (rows.size() < count() && (result_ == Result::limit || result_ == Result::duplicate))
-        result_ = Result::ok;
+    const auto before = count();
     exceptions_.set(rows);
+    if (count() < before && (result_ == Result::limit || result_ == Result::duplicate))
+        result_ = Result::ok;
 }

@@ -77,7 +77,7 @@ std::optional<double> SafariBlockerModel::appliedAt() const
 
 bool SafariBlockerModel::failed() const
 {
-    return AppGroup::defaults().get(failedKey, false);
+    return lacksRules_ || AppGroup::defaults().get(failedKey, false);
 }
 
 SafariBlockerModel::Status SafariBlockerModel::status() const
@@ -152,7 +152,9 @@ Task<> SafariBlockerModel::fetchRules(bool force)
         if (fetched.kind == SafariRulesFetch::rules)
             co_await work_.add(store(fetched));
         AppGroup::defaults().set(fetchedAtKey, Clock::shared().date());
+        lacksRules_ = false;
     } catch (...) {
+        lacksRules_ = !hasPayload;
         AppLogger::app.error("TAVI-SAFARI: fetch failed: %@", std::current_exception());
     }
 }

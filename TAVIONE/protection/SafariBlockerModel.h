@@ -49,6 +49,8 @@ private:
     std::optional<bool> adsOn_;
     std::optional<bool> trackersOn_;
     bool busy_ = false;
+    /// The first rules have not arrived: the lists are written, but block nothing.
+    bool lacksRules_ = false;
     /// All that touches the files or the browser.
     TaskQueue work_;
     TaskOwner tasks_;

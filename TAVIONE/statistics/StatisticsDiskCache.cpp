@@ -3,7 +3,7 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/json/Json.h"
 #include "Platform/values/Messages.h"
-#include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVICore/account/OfflineAccountCache.h"
 
 namespace {
 
@@ -29,20 +29,12 @@ struct Stored {
     void fields(JsonFields &json) { json(NAMED(tokenHash, profiles, total, daily)); }
 };
 
-std::optional<QString> tokenHash()
-{
-    const auto token = KeychainHelper::shared().getToken();
-    if (!token)
-        return std::nullopt;
-    return QString::fromLatin1(QCryptographicHash::hash(token->toUtf8(), QCryptographicHash::Sha256).toHex());
-}
-
 } // namespace
 
 StatisticsDiskCache::Snapshot StatisticsDiskCache::load()
 {
     const auto stored = tryDecode<Stored>(Defaults::standard().get(key, QByteArray()));
-    if (!stored || stored->tokenHash != tokenHash())
+    if (!stored || stored->tokenHash != OfflineAccountCache::ownerTag())
         return {};
     const auto days = stored->daily.value_or(QList<Day>());
     return {stored->profiles, {days.begin(), days.end()}};
@@ -50,7 +42,7 @@ StatisticsDiskCache::Snapshot StatisticsDiskCache::load()
 
 void StatisticsDiskCache::save(const Snapshot &snapshot)
 {
-    const auto hash = tokenHash();
+    const auto hash = OfflineAccountCache::ownerTag();
     if (!hash || snapshot.profiles.isEmpty())
         return;
     Stored stored{*hash, snapshot.profiles};

@@ -75,6 +75,19 @@ static Seconds used(clockid_t by)
     return Seconds(double(time.tv_sec) + double(time.tv_nsec) / 1e9);
 }
 
+TEST_F(ContentBlockerTest, WithoutAnyRulesItDoesNotSayThatItBlocks)
+{
+    service.troubles = {{.path = path, .status = 500}};
+    outcome(blocker.refresh(false));
+    outcome(blocker.setEnabled(Blocker::ads, true));
+    EXPECT_EQ(blocker.status(), Status::failed);
+
+    service.troubles = {};
+    outcome(blocker.refresh(true));
+    EXPECT_EQ(blocker.status(), Status::partialAds);
+    EXPECT_TRUE(inBrowser().contains("example"));
+}
+
 TEST_F(ContentBlockerTest, TheLargestListLeavesTheLoopFree)
 {
     outcome(blocker.refresh(false));

@@ -2,17 +2,25 @@
 
 #include "DevService/testing/LiveWorld.h"
 #include "Platform/testing/RecordedLog.h"
+#include "Platform/texts/Texts.h"
 #include "TAVICore/account/SignInAPI.h"
 #include "TAVICore/api/APIClient.h"
 #include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/connection/VPNConfigAPI.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
+#include "TAVICore/protection/DNSBlockedSitesStore.h"
+#include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVIONE/connection/PermissionExplainer.h"
 #include "TAVIONE/connection/StoredConfig.h"
 #include "TAVIONE/connection/TunnelProfile.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/locations/LocationSwitchCoordinator.h"
 #include "TAVIONE/locations/VPNLocationService.h"
+#include "TAVIONE/protection/DNSProtectionModel.h"
+#include "TAVIONE/protection/DNSProtectionUploader.h"
 #include "TAVIONE/restricted/ServiceChannelGate.h"
+#include "TAVIONE/shell/Interface.h"
+#include "TAVIUIKit/testing/Hands.h"
 
 #include <gtest/gtest.h>
 
@@ -150,4 +158,39 @@ TEST_F(LiveRecoveryTest, WhereTheServiceIsSilentTheChannelFetchesTheConfiguratio
     EXPECT_TRUE(storedPersonalConfig());
     EXPECT_FALSE(vpn().isOnServiceChannel());
     EXPECT_TRUE(goesDown());
+}
+
+// The stand-in engine looks its three sites up once at each start.
+TEST_F(LiveConnectionTest, ASiteThatTheTunnelBlocksAppearsOnThePageAndCanBeAllowed)
+{
+    const auto timesBlocked = [](const QString &domain) {
+        const auto sites = DNSBlockedSitesStore::entries();
+        const auto site = std::ranges::find(sites, domain, &DNSBlockedSite::domain);
+        return site == sites.end() ? 0 : site->total();
+    };
+    DNSProtectionUploader::shared().start();
+    await(api::fetchVPNConfig());
+    ASSERT_TRUE(await(vpn().connect()));
+    ASSERT_TRUE(waitUntil([&] { return timesBlocked("ads.example.com") == 1; }));
+    ASSERT_TRUE(comesUpOn("nl-ams"));
+    EXPECT_TRUE(appGroupZuriruConfig().contains("entry=")) << "such a link names no resolvers itself";
+
+    QQuickView window(&Interface::shared(), nullptr);
+    window.resize(640, 600);
+    showPage(window, "MacProtectionView", {"feedback"});
+    Hands hands(window);
+    ASSERT_TRUE(hands.waitFor(localized("protection_on_title")));
+    hands.click(localized("protection_settings"));
+    hands.click(localized("protection_sites"));
+    ASSERT_TRUE(hands.waitFor("ads.example.com"));
+    hands.click(localized("protection_allow"));
+    ASSERT_TRUE(hands.waitFor(localized("protection_allowed")));
+    const auto &protection = DNSProtectionModel::shared();
+    ASSERT_TRUE(waitUntil([&] { return protection.reapplying(); }));
+    ASSERT_TRUE(waitUntil([&] { return !protection.reapplying(); }));
+
+    ASSERT_TRUE(goesDown());
+    ASSERT_TRUE(waitUntil([&] { return timesBlocked("virus.example.org") == 2; }));
+    ASSERT_EQ(protection.exceptions().size(), 1);
+    EXPECT_EQ(timesBlocked(protection.exceptions().first().domain), 1);
 }

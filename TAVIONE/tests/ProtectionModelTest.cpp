@@ -3,12 +3,15 @@
 #include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/account/SignInAPI.h"
 #include "TAVICore/api/APIClient.h"
+#include "TAVICore/connection/VPNConfigAPI.h"
 #include "TAVICore/protection/DNSProtectionDayStore.h"
 #include "TAVICore/protection/ProtectionAPI.h"
 #include "TAVICore/protection/SafariContentRules.h"
 #include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVIONE/account/ForgetAccountData.h"
+#include "TAVIONE/connection/PersonalConfig.h"
+#include "TAVIONE/connection/StoredConfig.h"
 #include "TAVIONE/protection/DNSProtectionUploader.h"
 #include "TAVIONE/protection/SafariBlockerModel.h"
 #include "TAVIONE/shell/AppMessages.h"
@@ -55,6 +58,39 @@ TEST_F(ProtectionModelTest, ChangesReachTheTunnel)
     auto config = *TrustZuriruConfig::parse(TrustZuriruConfig::addingStoredEntryCredentials(appGroupZuriruConfig()));
     config.dnsFilterRulesToml = started.last();
     EXPECT_TRUE(config.tomlString().contains("shop.example"));
+}
+
+TEST_F(ProtectionModelTest, AnExceptionReachesTheTunnelWithoutAFreshConfiguration)
+{
+    load();
+    ASSERT_TRUE(connect());
+    service.troubles = {{.path = "/vpn/config", .status = 503}};
+    EXPECT_EQ(outcome(model().addException("shop.example")), Result::ok);
+    EXPECT_TRUE(passUntil([&] { return started.last().contains("shop.example"); }));
+}
+
+TEST_F(ProtectionModelTest, AnEntryTakesResolversThatCameAfterItsStartAndNoneOfAFormerAccount)
+{
+    await(api::fetchVPNConfig());
+    ASSERT_TRUE(connect());
+    ASSERT_FALSE(TrustZuriruConfig::storedEntryDNS());
+    storePersonalConfig(outcome(vpn().config().fetchConfigWithRetries(1, "monitor")).config);
+    DNSProtectionUploader::shared().start();
+    EXPECT_TRUE(passUntil([&] { return started.size() == 2; }));
+    pass(10s);
+    EXPECT_EQ(started.size(), 2);
+
+    vpn().erasePersonalState();
+    EXPECT_FALSE(TrustZuriruConfig::storedEntryDNS());
+}
+
+TEST_F(ProtectionModelTest, AFirstTunnelOnThePersonsOwnLinkIsNotCutForItsResolvers)
+{
+    DNSProtectionUploader::shared().start();
+    ASSERT_TRUE(connect());
+    pass(10s);
+    EXPECT_TRUE(TrustZuriruConfig::storedEntryDNS());
+    EXPECT_EQ(started.size(), 1);
 }
 
 TEST_F(ProtectionModelTest, OfTwoQuickChangesTheLaterStays)
