@@ -11,6 +11,8 @@ World::World() : outer_(std::exchange(innermost, this)) {}
 World::~World()
 {
     TaskOwner::endEverything();
+    // A closed window that is still to be deleted must not outlive the engine of its markup.
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     while (!services_.empty()) {
         // Kept until it has gone: others may still ask for it from its destructor.
         auto [type, service] = std::move(services_.back());
