@@ -79,6 +79,14 @@ TEST_F(Content, Configurations)
     look(page);
 }
 
+TEST_F(Content, FallbackWithSupport)
+{
+    Page page("ConfigsFallbackView", {{"showsContactSupport", true}}, {620, 520});
+    look(page);
+    Hands(page).click(localized("configs_fallback_contact_support"));
+    look(page, "sheet");
+}
+
 TEST_F(Content, Chat)
 {
     Page page("MacSupportChatView", {}, {640, 560});

@@ -65,7 +65,8 @@ Task<QByteArray> OwnSiteIconFetcher::fetchIcon(QString host)
 {
     const QUrl home("https://" + host + '/');
     const auto page = co_await fetch(home, "text/html");
-    const auto candidates = iconLinks(textOf(page.body), page.url) << home.resolved(QUrl("/favicon.ico"));
+    auto candidates = co_await runInBackground([page] { return iconLinks(textOf(page.body), page.url); });
+    candidates << home.resolved(QUrl("/favicon.ico"));
     for (qsizetype i = 0; i < std::min<qsizetype>(candidates.size(), mostCandidates); ++i) {
         if (candidates.indexOf(candidates[i]) < i)
             continue;

@@ -84,6 +84,8 @@ void CardActions::handleCardCTA(const MobileCardCTA &cta)
         AppLogger::app.error("[Cards] CTA has invalid value: %s", cta.value);
     else if (isServiceWebsiteURL(url) && brand.code != "proxy")
         tasks_.start(openSiteViaOneTimeLink(url));
+    else if (url.scheme() == "https" || url.scheme() == "http")
+        Desktop::shared().open(cta.value);
     else
         DeepLinkRouter::handle(cta.value);
 }

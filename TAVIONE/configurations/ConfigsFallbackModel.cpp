@@ -3,6 +3,10 @@
 #include "Platform/tasks/Timing.h"
 #include "Platform/texts/Texts.h"
 #include "Platform/world/World.h"
+#include "TAVICore/brand/BrandConfig.h"
+#include "TAVICore/configurations/SubscriptionStore.h"
+#include "TAVIONE/configurations/VPNConfig.h"
+#include "TAVIONE/popover/ProtectedSource.h"
 #include "TAVIONE/restricted/VPNRepairService.h"
 #include "TAVIONE/signin/AuthAdapter.h"
 
@@ -18,14 +22,25 @@ LatestRepair &latest()
     return World::shared<LatestRepair>();
 }
 
+bool isListEmpty()
+{
+    return VPNConfig::rowsOf(SubscriptionStore::shared()).isEmpty();
+}
+
+/// Has worked only when there is something to list.
 Task<bool> runRepair(bool clearsCache)
 {
     if (clearsCache) {
         AuthAdapter::clearConfigurationCaches();
         co_await sleep(0.5s);
     }
-    co_return co_await VPNRepairService::run(VPNRepairService::RepairSource::configsFallback)
-        == VPNRepairService::RepairOutcome::success;
+    if (co_await VPNRepairService::run(VPNRepairService::RepairSource::configsFallback)
+        != VPNRepairService::RepairOutcome::success)
+        co_return false;
+    // The repair fetches a configuration only along with a sign-in.
+    if (isListEmpty())
+        co_await fetchProtectedSource();
+    co_return !isListEmpty();
 }
 
 } // namespace
@@ -44,6 +59,16 @@ bool ConfigsFallbackModel::isRepairing() const
 bool ConfigsFallbackModel::isClearingCache() const
 {
     return isBusy_ && latest().clearsCache;
+}
+
+QString ConfigsFallbackModel::telegramURL()
+{
+    return BrandConfig::current().telegramURL.toString(QUrl::FullyEncoded);
+}
+
+QString ConfigsFallbackModel::websiteHelpURL()
+{
+    return BrandConfig::current().websiteURL.toString(QUrl::FullyEncoded);
 }
 
 void ConfigsFallbackModel::repair(bool clearsCache)

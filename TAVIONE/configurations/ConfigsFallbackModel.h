@@ -16,12 +16,17 @@ class ConfigsFallbackModel : public QObject {
     Q_PROPERTY(QString resultAlert MEMBER resultAlert_ NOTIFY changed)
     /// Rises with each success, after which the configurations are to be loaded again.
     Q_PROPERTY(int successes MEMBER successes_ NOTIFY changed)
+    Q_PROPERTY(bool showContactSupport MEMBER showContactSupport_ NOTIFY changed)
+    Q_PROPERTY(QString telegramURL READ telegramURL CONSTANT)
+    Q_PROPERTY(QString websiteHelpURL READ websiteHelpURL CONSTANT)
 
 public:
     ConfigsFallbackModel();
 
     bool isRepairing() const;
     bool isClearingCache() const;
+    static QString telegramURL();
+    static QString websiteHelpURL();
     Q_INVOKABLE void repair(bool clearsCache);
 
 Q_SIGNALS:
@@ -34,5 +39,6 @@ private:
     bool repairFailed_ = false;
     QString resultAlert_;
     int successes_ = 0;
+    bool showContactSupport_ = false;
     TaskOwner tasks_;
 };

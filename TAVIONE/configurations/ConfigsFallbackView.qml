@@ -11,6 +11,7 @@ ColumnLayout {
     property string errorMessage
     property color accentColor: Theme.successAccent
     property bool showsClearCache: false
+    property bool showsContactSupport: false
     readonly property int successes: viewModel.successes
     readonly property bool busy: viewModel.isRepairing || viewModel.isClearingCache
 
@@ -61,6 +62,23 @@ ColumnLayout {
             text: localized("configs_fallback_clear_cache")
             symbol: "trash"
             onClicked: viewModel.repair(true)
+        }
+        ActionButton {
+            width: parent.width
+            visible: view.showsContactSupport
+            kind: ActionButton.Tinted
+            text: localized("configs_fallback_contact_support")
+            symbol: "paperplane.fill"
+            onClicked: viewModel.showContactSupport = true
+        }
+        Sheet {
+            value: viewModel.showContactSupport
+            onDismissed: viewModel.showContactSupport = false
+            ContactSupportView {
+                telegramURL: viewModel.telegramURL
+                websiteHelpURL: viewModel.websiteHelpURL
+                onFinished: viewModel.showContactSupport = false
+            }
         }
         AlertDialog {
             value: viewModel.resultAlert

@@ -22,18 +22,50 @@ QString attributesOf(const QString &tag, const QString &written)
     return spans;
 }
 
-QString rewritten(const QString &name, bool closes, const QString &attributes)
-{
-    static const QStringList kept =
-        QString("a b blockquote br code dd div dl dt em h1 h2 h3 h4 h5 h6 hr i li ol p pre s "
-                "strong sub sup table tbody td tfoot th thead tr u ul")
-            .split(' ');
-    static const QStringList blocks{"address", "article", "aside", "footer", "header", "main", "section"};
-    const auto tag = blocks.contains(name) ? "div" : name;
-    if (!kept.contains(tag))
-        return {};
-    return closes ? "</" + tag + ">" : "<" + tag + attributesOf(tag, attributes) + ">";
-}
+/// Writes the tags that are kept, well nested and not too deep: each table within a table doubles the time of a layout.
+class Tags {
+public:
+    QString rewritten(const QString &name, bool closes, const QString &attributes)
+    {
+        static const QStringList kept =
+            QString("a b blockquote br code dd div dl dt em h1 h2 h3 h4 h5 h6 hr i li ol p pre s "
+                    "strong sub sup table tbody td tfoot th thead tr u ul")
+                .split(' ');
+        static const QStringList blocks{"address", "article", "aside", "footer", "header", "main", "section"};
+        const auto tag = blocks.contains(name) ? "div" : name;
+        if (!kept.contains(tag))
+            return {};
+        return closes ? close(tag) : open(tag, attributes);
+    }
+
+private:
+    QString open(const QString &tag, const QString &attributes)
+    {
+        constexpr qsizetype deepest = 64, deepestTable = 3;
+        static const QStringList endsAtNext{"dd", "dt", "li", "p", "td", "th", "tr"};
+        if (tag == "br" || tag == "hr")
+            return '<' + tag + '>';
+        const auto container = std::max(
+            {open_.lastIndexOf("dl"), open_.lastIndexOf("ol"), open_.lastIndexOf("table"), open_.lastIndexOf("ul")});
+        const bool follows = endsAtNext.contains(tag) && open_.lastIndexOf(tag) > container;
+        const auto before = follows ? close(tag) : QString();
+        if (open_.size() >= deepest || (tag == "table" && open_.count(tag) >= deepestTable))
+            return before;
+        open_ << tag;
+        return before + '<' + tag + attributesOf(tag, attributes) + '>';
+    }
+
+    /// With all that is open within it.
+    QString close(const QString &tag)
+    {
+        QString ends;
+        for (const auto depth = open_.lastIndexOf(tag); depth >= 0 && open_.size() > depth;)
+            ends += "</" + open_.takeLast() + '>';
+        return ends;
+    }
+
+    QStringList open_;
+};
 
 } // namespace
 
@@ -43,6 +75,7 @@ QString plainHTML(const QString &html)
     static const QRegularExpression markup(R"(<!--.*?(?:-->|\z)|<(script|style|title|svg)\b.*?(?:</\1\s*>|\z)|)"
                                            R"(<[!?][^<>]*+>|<(/?)([a-z][a-z0-9]*+)([^<>]*+)>|<)",
                                            anyCase | QRegularExpression::DotMatchesEverythingOption);
+    Tags tags;
     QString plain;
     qsizetype done = 0;
     for (auto all = markup.globalMatch(html); all.hasNext();) {
@@ -50,7 +83,7 @@ QString plainHTML(const QString &html)
         plain += QStringView(html).sliced(done, found.capturedStart() - done);
         plain += found.capturedLength() == 1
             ? "&lt;"
-            : rewritten(found.captured(3).toLower(), found.capturedLength(2) > 0, found.captured(4));
+            : tags.rewritten(found.captured(3).toLower(), found.capturedLength(2) > 0, found.captured(4));
         done = found.capturedEnd();
     }
     // The expression gives up on some texts.

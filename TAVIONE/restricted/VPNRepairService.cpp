@@ -2,12 +2,14 @@
 
 #include "Platform/tasks/Timing.h"
 #include "Platform/values/EnumTexts.h"
+#include "Platform/world/World.h"
 #include "TAVICore/account/SilentSignIn.h"
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/events/AnomalyReporter.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/connection/ServiceChannel.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/restricted/AuthPreflight.h"
 #include "TAVIONE/restricted/RestrictedAreaBootstrap.h"
 #include "TAVIONE/restricted/RestrictedAreaInitController.h"
 #include "TAVIONE/restricted/ServiceChannelGate.h"
@@ -42,25 +44,47 @@ static Task<bool> raiseChannel(int userOffCount)
     co_return true;
 }
 
-Task<VPNRepairService::RepairOutcome> VPNRepairService::run(RepairSource source)
+/// False when there is neither a tunnel nor a service that answers, or the person switches off meanwhile.
+static Task<bool> findWay()
 {
-    AppLogger::vpn.info("Repair: asked for by %s", textOf(source));
-    auto &manager = VPNManager::shared();
+    const auto &manager = VPNManager::shared();
     const int userOffCount = manager.userOffCount();
     co_await ServiceChannelGate::allowsForSession();
     if (manager.userOffCount() != userOffCount)
-        co_return RepairOutcome::failedToConnect;
-    if (!ServiceChannelGate::allows(ServiceChannelGate::Purpose::repairButton)) {
-        AppLogger::vpn.info("Repair: the gate keeps the service channel closed — going on without it");
-        AnalyticsService::logRepairConnection("skipped_gate", manager.status.get() == VPNStatus::connected);
-    } else if (!co_await raiseChannel(userOffCount)) {
-        co_return RepairOutcome::failedToConnect;
-    }
+        co_return false;
+    if (ServiceChannelGate::allows(ServiceChannelGate::Purpose::repairButton))
+        co_return co_await raiseChannel(userOffCount);
 
+    AppLogger::vpn.info("Repair: the gate keeps the service channel closed — going on without it");
+    const bool isConnected = manager.status.get() == VPNStatus::connected;
+    AnalyticsService::logRepairConnection("skipped_gate", isConnected);
+    if (isConnected || co_await AuthPreflight::waitUntilReady(10s, 0s) == ReachabilityVerdict::reachable)
+        co_return true;
+    AppLogger::vpn.error("Repair: neither a tunnel nor the service is within reach");
+    co_return false;
+}
+
+static Task<VPNRepairService::RepairOutcome> repair()
+{
+    if (!co_await findWay())
+        co_return VPNRepairService::RepairOutcome::failedToConnect;
     if (!KeychainHelper::shared().getUserInfo())
-        co_await refreshAuth();
-    co_await manager.channel().switchLiveZuriruToPersonal();
-    co_return RepairOutcome::success;
+        co_await VPNRepairService::refreshAuth();
+    co_await VPNManager::shared().channel().switchLiveZuriruToPersonal();
+    co_return VPNRepairService::RepairOutcome::success;
+}
+
+Task<VPNRepairService::RepairOutcome> VPNRepairService::run(RepairSource source)
+{
+    struct Latest {
+        Task<RepairOutcome> task;
+    };
+    AppLogger::vpn.info("Repair: asked for by %s", textOf(source));
+    auto &latest = World::shared<Latest>().task;
+    if (!latest.isRunning())
+        latest = start(repair());
+    const auto joined = latest;
+    co_return co_await joined;
 }
 
 Task<> VPNRepairService::refreshAuth()

@@ -9,6 +9,7 @@ struct VPNRepairService {
     enum class RepairSource { automatic, settings, configsFallback };
     enum class RepairOutcome { success, failedToConnect };
 
+    /// Joins the one that is running: a second would take down the tunnel that the first waits for.
     static Task<RepairOutcome> run(RepairSource source);
     /// Signs in with the device's identity, unless the person has signed out. A failure is logged.
     static Task<> refreshAuth();

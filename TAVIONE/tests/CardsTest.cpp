@@ -136,7 +136,7 @@ TEST_F(CardsTest, OwnPagesOpenSignedIn)
 
 TEST_F(CardsTest, OtherPagesOpenAsTheyAreAndNoStaleSignInOpens)
 {
-    for (const auto *value : {"", "words", "http://own.example/", "https://own.example.evil.com/", "file:///bin/sh"})
+    for (const auto *value : {"", "words", "HTTP://own.example/", "https://own.example.evil.com/", "file:///bin/sh"})
         CardActions::shared().handleCardCTA({.action = "deeplink", .value = value});
     EXPECT_EQ(std::exchange(world.desktop.opened, {}),
               (QStringList{"http://own.example/", "https://own.example.evil.com/"}));

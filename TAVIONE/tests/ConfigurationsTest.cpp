@@ -1,6 +1,8 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/process/Program.h"
+#include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
+#include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/configurations/ConfigImport.h"
 #include "TAVIONE/configurations/ConfigsViewModel.h"
@@ -181,4 +183,37 @@ TEST_F(ConfigurationsTest, ClearingTheCacheIsOfferedAfterAFailedRepair)
     ASSERT_TRUE(waitUntil([&] { return !hands.sees(localized("ok")); }));
     hands.click(clear);
     EXPECT_TRUE(passUntil([&] { return hands.sees(localized("configs_fallback_clear_cache_failed")); }));
+}
+
+TEST_F(ConfigurationsTest, ARepairHasWorkedOnlyWhenThereIsSomethingToList)
+{
+    vpn();
+    KeychainHelper::shared().saveUserInfo(1, "ann@example.org", "Ann");
+    auto hands = open("MacProfilesView");
+    const auto repairEndsWith = [&](const char *key) {
+        ASSERT_TRUE(hands.waitFor(localized("settings_repair_connection")));
+        hands.click(localized("settings_repair_connection"));
+        ASSERT_TRUE(passUntil([&] { return hands.sees(localized("ok")); }));
+        EXPECT_TRUE(hands.sees(localized(key))) << key;
+        hands.click(localized("ok"));
+        ASSERT_TRUE(waitUntil([&] { return !hands.sees(localized("ok")); }));
+    };
+    service.troubles = {{.path = "/vpn/config", .status = 404}};
+    repairEndsWith("settings_repair_failed");
+    service.troubles.clear();
+    repairEndsWith("settings_repair_success");
+    EXPECT_TRUE(hands.waitFor(localized("configs_in_use")));
+}
+
+TEST_F(ConfigurationsTest, TheSupportIsOfferedWhereTheHostWantsIt)
+{
+    const auto contact = localized("configs_fallback_contact_support");
+    EXPECT_FALSE(open("ConfigsFallbackView").sees(contact));
+    auto hands = open("ConfigsFallbackView", {{"showsContactSupport", true}});
+    hands.click(contact);
+    hands.tabTo(localized("contact_support_open_website"));
+    hands.press(Qt::Key_Return);
+    EXPECT_EQ(world.desktop.opened, QStringList{BrandConfig::current().websiteURL.toString()});
+    hands.press(Qt::Key_Escape);
+    EXPECT_TRUE(waitUntil([&] { return !hands.sees(localized("contact_support_title")); }));
 }

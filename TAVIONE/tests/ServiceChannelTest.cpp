@@ -327,6 +327,21 @@ TEST_F(Channel, TheRepairSignsInThroughItUnlessThePersonSignedOut)
     EXPECT_TRUE(passUntil([&] { return isUpOnPersonal(); }, 20s));
 }
 
+TEST_F(Channel, WithoutItARepairNeedsTheServiceAndTwoAtOnceAreOne)
+{
+    using Repair = VPNRepairService;
+    Program::shared().settings.remove("ServiceAccount");
+    service.troubles = {{.silent = true}};
+    EXPECT_EQ(finish(Repair::run(Repair::RepairSource::settings)), Repair::RepairOutcome::failedToConnect);
+
+    service.troubles.clear();
+    const auto decisionsOfOne = events("k3_suppressed_returning_user").size();
+    const auto first = start(Repair::run(Repair::RepairSource::settings));
+    EXPECT_EQ(finish(Repair::run(Repair::RepairSource::configsFallback)), Repair::RepairOutcome::success);
+    EXPECT_EQ(first.result(), Repair::RepairOutcome::success);
+    EXPECT_EQ(events("k3_suppressed_returning_user").size(), 2 * decisionsOfOne);
+}
+
 TEST_F(Channel, AHangingAttemptIsCutWhereTheOpenInternetIsOutOfReach)
 {
     auto &detector = RestrictedNetworkDetector::shared();

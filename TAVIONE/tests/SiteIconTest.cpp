@@ -97,6 +97,16 @@ TEST_F(SiteIconTest, TheFirstUsableOfFourCandidatesIsDrawnAnew)
     EXPECT_EQ(fetch().value(1), "/favicon.ico");
 }
 
+TEST_F(SiteIconTest, APictureThatClaimsToBeHugeIsNotRead)
+{
+    auto jpeg = picture({16, 16}, Qt::red, "JPEG");
+    EXPECT_FALSE(OwnSiteIconFetcher::normalizedPNG(jpeg).isEmpty());
+    // 4112 by 4112.
+    jpeg.replace(jpeg.indexOf("\xff\xc0") + 5, 4, "\x10\x10\x10\x10");
+    EXPECT_TRUE(OwnSiteIconFetcher::normalizedPNG(jpeg).isEmpty());
+    EXPECT_FALSE(OwnSiteIconFetcher::normalizedPNG(picture({2000, 2})).isEmpty());
+}
+
 TEST_F(SiteIconTest, OfSeveralSizesTheWidestIsTaken)
 {
     const QByteArray images[] = {picture({16, 16}), picture({48, 48}, Qt::blue), picture({32, 32})};

@@ -27,8 +27,13 @@ QImage readRaster(QByteArray data, int largestSide)
     reader.setAutoTransform(true);
     if (format == "ico")
         goToWidest(reader);
-    if (const auto size = reader.size(); std::max(size.width(), size.height()) > largestSide)
-        reader.setScaledSize(size.scaled(largestSide, largestSide, Qt::KeepAspectRatio));
+    const auto size = reader.size();
+    const int side = std::max(size.width(), size.height());
+    // Qt's own limit goes by the scaled size, but a JPEG of 300 bytes takes gigabytes on its way there.
+    if (side > std::min(16 * largestSide, 8192))
+        return {};
+    if (side > largestSide)
+        reader.setScaledSize(size.scaled(largestSide, largestSide, Qt::KeepAspectRatio).expandedTo({1, 1}));
     return reader.read();
 }
 
