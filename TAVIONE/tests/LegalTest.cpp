@@ -29,7 +29,8 @@ TEST(LegalTest, NothingThatLoadsOrRunsIsKeptOfTheServicesHTML)
         {R"(<a href="file:///etc/passwd">a</a><a href="/relative">b</a>)", "<a>a</a><a>b</a>"},
         {"<<x>img src=x> 1 < 2 < img src=x>", "&lt;img src=x> 1 &lt; 2 &lt; img src=x>"},
         {"<section><ul><li><em>x</em></li></ul></section>", "<div><ul><li><em>x</em></li></ul></div>"},
-        {"<ul><li>a<ol><li>b<li><b>c</ol></i><li>d<br/>", "<ul><li>a<ol><li>b</li><li><b>c</b></li></ol></li><li>d<br>"},
+        {"<ul><li>a<ol><li>b<li><b>c</ol></i><li>d<br/>",
+         "<ul><li>a<ol><li>b</li><li><b>c</b></li></ol></li><li>d<br>"},
     };
     for (const auto &[html, plain] : cases)
         EXPECT_EQ(plainHTML(html), plain);
