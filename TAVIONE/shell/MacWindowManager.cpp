@@ -114,8 +114,6 @@ void MacWindowManager::close(Kind kind)
     auto *window = entry.mapped().release();
     window->hide();
     window->deleteLater();
-    // Where no loop comes to that, its animations would outlive their engine.
-    connect(this, &QObject::destroyed, window, [window] { delete window; });
     if (kind == Settings)
         post(SettingsWindowClosed{});
     Q_EMIT windowClosed(kind);
