@@ -10,7 +10,6 @@
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/usage/UsageAPI.h"
-#include "TAVIONE/configurations/DisplayTitle.h"
 
 namespace {
 
@@ -117,7 +116,7 @@ Task<> StatisticsViewModel::fetch()
 {
     const AccountEpoch asked;
     auto &store = SubscriptionStore::shared();
-    QList rows{rowOf("protected", displayTitle(brandTitle()), co_await api::fetchVPNUsageStats())};
+    QList rows{rowOf("protected", brandTitle(), co_await api::fetchVPNUsageStats())};
 
     QMap<QString, ConfigOwnerSubscriptionResponse> owners;
     for (const auto &source : store.getImportedSubscriptions()) {

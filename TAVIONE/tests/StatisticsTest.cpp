@@ -61,7 +61,7 @@ TEST_F(Statistics, AddsImportedSourcesUpAndKeepsWhatARefreshCannotGet)
     EXPECT_TRUE(model.isLoading());
     load(model);
     EXPECT_EQ(service.asked(usagePath), 1) << "the second request joins the first";
-    const QStringList names{"Tavi Vpn", "Friend", localized("statistics_total")};
+    const QStringList names{"TAVI VPN", "Friend", localized("statistics_total")};
     ASSERT_EQ(namesIn(model), names);
     EXPECT_EQ(model.cards()[2].totalVolumeBytes.toLongLong(), 2 * model.cards()[0].totalVolumeBytes.toLongLong());
     EXPECT_EQ(SubscriptionStore::shared().configOwnerCache.size(), 1);
