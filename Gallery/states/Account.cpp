@@ -116,5 +116,13 @@ TEST_F(Account, EnterCode)
 
 TEST_F(Account, GuestPrompt)
 {
-    look(Page("AppleSignInPromptView", {}, {460, 640}));
+    signIn();
+    Page page("AppleSignInPromptView", {}, {460, 640});
+    Hands hands(page);
+    look(page);
+    hands.type("email", "robin@example.org");
+    hands.press(Qt::Key_Return);
+    hands.waitFor(localized("auth_change_email"));
+    hands.click(localized("link_with_google"));
+    look(page, "Waiting");
 }

@@ -33,8 +33,7 @@ Task<APIUserProfile> ownerOf(QString token, SignInWay way)
 bool changesAccount(const AuthResponse &reply, SignInWay way)
 {
     const auto id = reply.user->id;
-    const auto last = KeychainHelper::shared().getLastLoggedInUserId();
-    const auto previous = last ? last : SharedAuthKeychain::bestUserId();
+    const auto previous = lastSignedInUser();
     if (!previous) {
         AppLogger::auth.info("Auth: first login on this install (newUserId=%ld)", id);
         return reply.accountSwitched.value_or(false);
@@ -86,6 +85,12 @@ Task<> requireKeychain()
 {
     if (co_await Keychain::shared().unlock() != KeychainStatus::Done)
         throw KeychainRefused();
+}
+
+std::optional<qint64> lastSignedInUser()
+{
+    const auto last = KeychainHelper::shared().getLastLoggedInUserId();
+    return last ? last : SharedAuthKeychain::bestUserId();
 }
 
 bool storeSignedInUser(const APIUserProfile &user)

@@ -30,3 +30,6 @@ Task<> completeSignIn(AuthResponse reply, SignInWay way, AccountEpoch asked);
 
 /// Stores whose the session is. False when the keychain did not take it.
 bool storeSignedInUser(const APIUserProfile &user);
+/// Whose data this installation holds, also after their session has expired. The stored user may be ahead of that,
+/// since whoever loads a profile stores it.
+std::optional<qint64> lastSignedInUser();

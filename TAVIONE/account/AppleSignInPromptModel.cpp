@@ -4,6 +4,7 @@
 #include "TAVICore/account/AccountAPI.h"
 #include "TAVICore/account/IdentityProviders.h"
 #include "TAVICore/account/SignInAPI.h"
+#include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/events/AuthTelemetry.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIUIKit/account/IdentityLinks.h"
@@ -20,6 +21,13 @@ void AppleSignInPromptModel::link()
         attempt_ = tasks_.start(signIn());
 }
 
+void AppleSignInPromptModel::finish()
+{
+    start(api::fetchProfile());
+    start(SubscriptionStore::shared().refreshSubscriptionFromServer());
+    Q_EMIT linked();
+}
+
 Task<> AppleSignInPromptModel::signIn()
 {
     try {
@@ -32,8 +40,7 @@ Task<> AppleSignInPromptModel::signIn()
         co_await mergeAccounts(SignInWay::apple,
                                api::authWithApple(credential.identityToken, credential.fullName, credential.email, {},
                                                   {.attachBearer = true}));
-        start(api::fetchProfile());
-        Q_EMIT linked();
+        finish();
     } catch (...) {
         const auto error = std::current_exception();
         if (!isAuthCancellation(error)) {

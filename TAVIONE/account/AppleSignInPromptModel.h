@@ -18,6 +18,8 @@ public:
     QString errorMessage;
 
     Q_INVOKABLE void link();
+    /// An identity has been linked, by whichever door.
+    Q_INVOKABLE void finish();
 
 Q_SIGNALS:
     void changed();

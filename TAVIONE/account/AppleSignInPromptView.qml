@@ -4,7 +4,7 @@ import TAVIONE
 import TAVIUIKit
 
 /// Asks a guest to link an identity, so that the account isn't lost with this computer: an Apple ID where there is such
-/// a provider, else Google or an e-mail account. It closes nothing itself.
+/// a provider, else Google or an e-mail address. It closes nothing itself.
 Rectangle {
     id: view
 
@@ -66,7 +66,8 @@ Rectangle {
             Label { text: links.google.detail; color: Theme.secondaryText }
             ActionButton { text: localized("cancel"); kind: ActionButton.Link; onClicked: links.cancelBrowser() }
         }
-        Door { visible: !viewModel.hasApple; text: localized("link_with_email"); symbol: "envelope.fill"; busy: links.email.isBusy; onClicked: links.openEmailSheet() }
+        LabelledDivider { Layout.topMargin: 6; visible: email.visible; text: localized("link_with_email") }
+        TaviEmailCodeSection { id: email; visible: !viewModel.hasApple; onSucceeded: viewModel.finish() }
         ActionButton {
             Layout.alignment: Qt.AlignHCenter
             visible: !view.isGate || view.hasOtherOptions

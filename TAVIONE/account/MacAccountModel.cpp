@@ -45,16 +45,22 @@ QString emailErrorText(const std::exception_ptr &thrown)
     return UserFacingError::message(thrown);
 }
 
-/// Takes the account off this installation, and the device's identity with it: the next start is a first one.
-Task<> retireDeletedAccount()
+/// Takes the account off the service and this installation, and the device's identity with it: the next start is a
+/// first one.
+Task<> deleteAndRetire()
 {
-    const auto token = KeychainHelper::shared().getToken();
+    const AccountEpoch asked;
+    const auto user = lastSignedInUser();
+    co_await api::deleteAccount();
+    // The session of a deleted account may have expired by now, which is no change of person.
+    if (!asked.isCurrent() && (!user || user != lastSignedInUser()))
+        co_return;
+    // First: a request with the dead token would have the device signed in anew.
+    SharedAuthKeychain::retireIdentityAfterAccountDeletion();
     co_await VPNManager::shared().handleAccountDeleted().ended();
     // Somebody else may have signed in meanwhile.
-    if (const auto present = KeychainHelper::shared().getToken(); present && present != token)
-        co_return;
-    SharedAuthKeychain::retireIdentityAfterAccountDeletion();
-    signOut(true);
+    if (!KeychainHelper::shared().getToken())
+        signOut(true);
 }
 
 } // namespace
@@ -291,12 +297,9 @@ void MacAccountModel::deleteAccount()
     if (std::exchange(isDeleting, true))
         return;
     Q_EMIT changed();
-    tasks_.start([this]() -> Task<> {
-        const AccountEpoch asked;
+    tasks_.start([this, deleting = start(deleteAndRetire())]() -> Task<> {
         try {
-            co_await api::deleteAccount();
-            if (asked.isCurrent())
-                co_await start(retireDeletedAccount());
+            co_await deleting;
         } catch (...) {
             AppLogger::app.error("Account deletion failed: %@", std::current_exception());
             deleteAccountError = UserFacingError::message();

@@ -3,12 +3,11 @@
 #include "Platform/texts/Texts.h"
 #include "TAVICore/account/AccountMergeAPI.h"
 #include "TAVICore/account/CurrentAccount.h"
-#include "TAVICore/account/SignInAPI.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
-#include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVIONE/signin/AuthAdapter.h"
 #include "TAVIUIKit/signin/AuthErrors.h"
+#include "TAVIUIKit/signin/Doors.h"
 
 namespace {
 
@@ -37,23 +36,21 @@ QString mergeErrorText(const std::exception_ptr &thrown)
 void followSurvivor(const QRAuthorizeResponse &reply)
 {
     const auto survivor = reply.user && !reply.survivorUserId ? reply.user->id : reply.survivorUserId;
-    if (reply.accountSwitched.value_or(survivor && survivor != SharedAuthKeychain::bestUserId())) {
-        AccountEpoch::advance();
+    if (reply.accountSwitched.value_or(survivor && survivor != lastSignedInUser()))
         AuthAdapter::runAccountSwitchCleanup();
-    }
     if (reply.user)
         storeSignedInUser(*reply.user);
+    else if (survivor && survivor != lastSignedInUser())
+        storeSignedInUser({.id = *survivor});
     CurrentAccount::shared().publish();
 }
 
-Task<std::optional<MergeFromInfo>> merge(MergeCode code)
+/// Only for the account that was shown in the preview.
+Task<std::optional<MergeFromInfo>> merge(MergeCode code, AccountEpoch asked)
 {
-    const AccountEpoch asked;
     co_await requireKeychain();
-    if (!SharedAuthKeychain::getToken()) {
-        co_await completeSignIn(co_await api::loginWithQR(code.token, code.shortCode), SignInWay::merge, asked);
-        co_return std::nullopt;
-    }
+    if (!asked.isCurrent())
+        throw DoorError("merge_error_generic");
     const auto reply =
         co_await (code.token ? api::authorizeMergeQR(*code.token) : api::authorizeMergeShortCode(*code.shortCode));
     if (!reply.success)
@@ -91,9 +88,10 @@ void QRCodeScannerModel::submitCode()
     if (code_ == MergeCode())
         return show(Failure, localized("merge_error_invalid_code"));
     // Without an account here there is nothing to compare, and the code is a way to sign in.
-    if (!SharedAuthKeychain::getToken())
-        return beginMerge();
+    if (!CurrentAccount::shared().isSignedIn())
+        return signIn();
     show(Checking);
+    previewed_ = {};
     tasks_.start([this]() -> Task<> {
         try {
             preview_ = co_await api::previewMergeQR(code_.token, code_.shortCode);
@@ -104,17 +102,26 @@ void QRCodeScannerModel::submitCode()
     });
 }
 
-void QRCodeScannerModel::confirmMerge()
+void QRCodeScannerModel::signIn()
 {
-    if (phase_ == Preview)
-        beginMerge();
+    show(Checking);
+    door_.start(doors::withMergeCode(code_.token, code_.shortCode), [this](const std::exception_ptr &error) {
+        if (!error)
+            show(Success);
+        else if (isAuthCancellation(error))
+            show(Input);
+        else
+            show(Failure, mergeErrorText(error));
+    });
 }
 
-void QRCodeScannerModel::beginMerge()
+void QRCodeScannerModel::confirmMerge()
 {
+    if (phase_ != Preview)
+        return;
     show(Merging);
     // The merge outlives the screen: its token is the only way into the account that remains.
-    tasks_.start([this, merging = start(merge(code_))]() -> Task<> {
+    tasks_.start([this, merging = start(merge(code_, previewed_))]() -> Task<> {
         try {
             const auto from = (co_await merging).value_or(preview_.mergedFrom.value_or(MergeFromInfo()));
             show(Success,

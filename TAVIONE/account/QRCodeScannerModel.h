@@ -1,12 +1,15 @@
 #pragma once
 
 #include "Platform/tasks/TaskOwner.h"
+#include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/account/AccountMerge.h"
 #include "TAVIONE/account/MergeCode.h"
+#include "TAVIUIKit/signin/DoorAttempt.h"
 
 #include <QtQml/qqmlregistration.h>
 
 /// Takes the merge code of another account, shows which two accounts would become one, and merges them.
+/// Where nobody is signed in, the code is a door to that account.
 class QRCodeScannerModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -41,12 +44,14 @@ Q_SIGNALS:
 
 private:
     static QString titleOf(const std::optional<MergePreviewUser> &user);
-    void beginMerge();
+    void signIn();
     void show(Phase phase, const QString &outcome = {});
 
     Phase phase_ = Input;
     MergeCode code_;
     QRAuthorizeResponse preview_;
+    AccountEpoch previewed_;
     QString outcome_;
+    DoorAttempt door_;
     TaskOwner tasks_;
 };

@@ -53,7 +53,6 @@ ScrollArea {
                 kind: InputField.Address
                 title: localized("merge_code_label")
                 placeholderText: localized("merge_code_placeholder")
-                horizontalAlignment: Text.AlignHCenter
                 readOnly: viewModel.phase === QRCodeScannerModel.Checking
                 value: viewModel.codeText
                 onEdited: value => viewModel.codeText = value

@@ -20,6 +20,7 @@ public:
     /// Drops a campaign or message that has come a moment ago already.
     void save(const PushNotificationPayload &payload, const std::optional<QString> &messageId = {});
     void markAllAsRead();
+    void forgetHistory() { store({}); }
     /// Takes over what other programs of the brand have left.
     void drainExtensionNotifications();
 

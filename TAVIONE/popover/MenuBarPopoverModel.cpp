@@ -5,6 +5,7 @@
 #include "Platform/world/World.h"
 #include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/account/UserProfile.h"
+#include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/prompts/PushPermissionGate.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/locations/VPNLocationService.h"
@@ -81,7 +82,7 @@ bool MenuBarPopoverModel::isSignedIn()
 
 QString MenuBarPopoverModel::accountLabel()
 {
-    const auto user = CurrentAccount::shared().state->user.value_or(UserInfo());
+    const auto user = KeychainHelper::shared().getUserInfo().value_or(UserInfo());
     const auto name = user.name.value_or("");
     return name.isEmpty() ? PlaceholderEmail::display(user.email).value_or(localized("account")) : name;
 }

@@ -106,7 +106,6 @@ void Launch::startServices()
     expiry_ = std::make_unique<SessionExpiry>();
     MacPermissionGateHost::shared();
     RestrictedNetworkDetector::shared().start();
-    VPNWidgetSnapshotWriter::shared().install();
     tasks_.start(SystemExtensionManager::shared().refreshInstalledState());
 }
 
@@ -152,6 +151,7 @@ Task<> Launch::goOn(Task<> sessionKnown)
     configurePushPermissionGate();
     setUpAppRatingPrompter();
     UserGeoRefresher::shared().install();
+    VPNWidgetSnapshotWriter::shared().install();
     DNSProtectionUploader::shared().start();
     BackgroundRefresh::shared().start();
     DataIntegrityMonitor::shared().start();

@@ -17,7 +17,6 @@
 #include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/credentials/PartnerSession.h"
-#include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/notifications/NotificationPermissionReporter.h"
 #include "TAVIONE/account/ForgetAccountData.h"
@@ -37,6 +36,9 @@
 
 namespace {
 
+/// The token was replaced, and it isn't known yet whose the new one is.
+constexpr auto owesComparisonKey = "tavi.owesAccountComparison";
+
 RestrictedAreaInitController &controller()
 {
     return RestrictedAreaInitController::shared();
@@ -49,16 +51,6 @@ Task<bool> findWay(Task<bool> raising)
         co_return true;
     co_return !co_await isCancelled() && ServiceChannelGate::allows(ServiceChannelGate::Purpose::signIn)
         && co_await raising;
-}
-
-/// The device's row in the list of devices is named only in the answer to a registration for push messages.
-Task<> learnDeviceRow()
-{
-    try {
-        co_await api::registerDevice({}, api::thisDevice());
-    } catch (const APIError &error) {
-        AppLogger::auth.error("Auth: the device could not be registered: %s", error.what());
-    }
 }
 
 void personCameIn(SignInWay way)
@@ -141,17 +133,17 @@ AuthAdapter::AuthAdapter()
             compareAccounts();
     }));
     observations_.push_back(observe<AppDidBecomeActive>([this] {
-        if (owesComparison_)
+        if (Defaults::standard().has(owesComparisonKey))
             compareAccounts();
+        learnDeviceRow();
     }));
     observations_.push_back(observe<PartnerSessionRenewalNeeded>([this] {
         if (BrandInfo::isPartnerAuth() && !isUnderWay(renewing_))
             renewing_ = tasks_.start(renewPartnerSession());
     }));
-    observations_.push_back(CurrentAccount::shared().state.observe([this](const CurrentAccount::State &account) {
-        if (account.isSignedIn && !CurrentDeviceRow::load())
-            tasks_.start(learnDeviceRow());
-    }));
+    // Not for a session that the launch finds: the first activation follows, but only after the consent.
+    observations_.push_back(observe<AuthTokenSaved>([this] { learnDeviceRow(); }));
+    observations_.push_back(observe<AccountIdentitySwitched>([this] { learnDeviceRow(); }));
 }
 
 Task<bool> AuthAdapter::raiseServiceChannelForSignIn()
@@ -192,8 +184,27 @@ void AuthAdapter::clearConfigurationCaches()
     AppLogger::app.error("ConfigsFallback: wiped VPN caches, auth preserved");
 }
 
+/// The device's row in the list of devices is named only in the answer to a registration for push messages.
+void AuthAdapter::learnDeviceRow()
+{
+    const AccountEpoch asked;
+    if (!CurrentAccount::shared().isSignedIn() || CurrentDeviceRow::load()
+        || std::exchange(registered_, asked) == asked)
+        return;
+    tasks_.start([this, asked]() -> Task<> {
+        try {
+            co_await api::registerDevice({}, api::thisDevice());
+        } catch (const APIError &error) {
+            AppLogger::auth.error("Auth: the device could not be registered: %s", error.what());
+            if (registered_ == asked)
+                registered_.reset();
+        }
+    });
+}
+
 void AuthAdapter::compareAccounts()
 {
+    Defaults::standard().set(owesComparisonKey, true);
     if (!isUnderWay(comparing_))
         comparing_ = tasks_.start(reconcileIdentity());
 }
@@ -202,7 +213,7 @@ Task<> AuthAdapter::reconcileIdentity()
 {
     auto &keychain = KeychainHelper::shared();
     const auto token = keychain.getToken();
-    const auto known = SharedAuthKeychain::bestUserId();
+    const auto known = lastSignedInUser();
     const AccountEpoch asked;
     std::optional<APIUserProfile> profile;
     try {
@@ -212,16 +223,20 @@ Task<> AuthAdapter::reconcileIdentity()
         AppLogger::auth.error("Token replaced, but profile fetch failed — identity not reconciled this time");
     }
     comparedToken_ = keychain.getToken();
-    owesComparison_ = token && asked.isCurrent() && (!profile || comparedToken_ != token);
-    if (!profile || !asked.isCurrent() || known == profile->id)
+    if (!profile || !asked.isCurrent())
         co_return;
 
-    AppLogger::auth.info("Token replaced and identity changed %s → %ld — running account-switch cleanup",
-                         known ? QString::number(*known) : "nil", profile->id);
-    runAccountSwitchCleanup();
-    AuthIdentityCache::update(*profile);
-    owesComparison_ |= !storeSignedInUser(*profile);
-    CurrentAccount::shared().publish();
+    bool isSettled = comparedToken_ == token;
+    if (known != profile->id) {
+        AppLogger::auth.info("Token replaced and identity changed %s → %ld — running account-switch cleanup",
+                             known ? QString::number(*known) : "nil", profile->id);
+        runAccountSwitchCleanup();
+        AuthIdentityCache::update(*profile);
+        isSettled &= storeSignedInUser(*profile);
+        CurrentAccount::shared().publish();
+    }
+    if (isSettled)
+        Defaults::standard().remove(owesComparisonKey);
 }
 
 Task<> AuthAdapter::renewPartnerSession()

@@ -2,6 +2,7 @@
 
 #include "Platform/tasks/TaskOwner.h"
 #include "Platform/values/Observation.h"
+#include "TAVICore/account/AccountEpoch.h"
 
 /// The application's side of signing in: it gives the core and the doors their hooks, cleans up when the account
 /// changes, and follows tokens that the service replaces or a partner must renew. Made at the launch.
@@ -14,7 +15,8 @@ public:
     /// RestrictedAreaInitController how the request went.
     static Task<bool> raiseServiceChannelForSignIn();
 
-    /// Forgets the previous account and keeps the session. completeSignIn() does this by itself where it is due.
+    /// Forgets the previous account, with the answers that are on their way to it, and keeps the session.
+    /// completeSignIn() does this by itself where it is due.
     static void runAccountSwitchCleanup();
     /// All that is kept of an account here, but its token, its name and what is the tunnel's.
     static void wipeAccountState();
@@ -22,13 +24,15 @@ public:
     static void clearConfigurationCaches();
 
 private:
+    void learnDeviceRow();
     void compareAccounts();
     Task<> reconcileIdentity();
     static Task<> renewPartnerSession();
 
-    /// The token that the last comparison of accounts ended with, and whether another comparison is owed.
+    /// The token that the last comparison of accounts ended with.
     std::optional<QString> comparedToken_;
-    bool owesComparison_ = false;
+    /// The session for which the device has registered, or is doing so.
+    std::optional<AccountEpoch> registered_;
     std::optional<Task<>> comparing_, renewing_;
     std::vector<Observation> observations_;
     TaskOwner tasks_;

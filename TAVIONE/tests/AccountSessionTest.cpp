@@ -1,3 +1,5 @@
+#include "TAVICore/account/AccountCaches.h"
+#include "TAVICore/account/AccountMergeAPI.h"
 #include "TAVICore/account/AccountMessages.h"
 #include "TAVICore/account/IdentityProviders.h"
 #include "TAVICore/account/SilentSignIn.h"
@@ -5,6 +7,7 @@
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVICore/credentials/PartnerSession.h"
+#include "TAVIONE/account/QRCodeScannerModel.h"
 #include "TAVIONE/connection/StoredConfig.h"
 #include "TAVIONE/restricted/ServiceChannelGate.h"
 #include "TAVIONE/shell/AppMessages.h"
@@ -98,6 +101,9 @@ TEST_F(AccountSession, AReplacedTokenIsComparedUntilItsOwnerIsKnown)
     replaceBy("bob@example.org");
     EXPECT_EQ(switches, 0);
 
+    // As the account's tab does when it has loaded the profile.
+    KeychainHelper::shared().saveUserInfo(replyFor("bob@example.org").user->id, "bob@example.org", {});
+    const AccountEpoch ofAnn;
     service.troubles.clear();
     for (int returns = 0; returns < 2; ++returns) {
         post(AppDidBecomeActive{});
@@ -106,6 +112,32 @@ TEST_F(AccountSession, AReplacedTokenIsComparedUntilItsOwnerIsKnown)
     EXPECT_EQ(switches, 1);
     EXPECT_EQ(user().email, "bob@example.org");
     EXPECT_EQ(KeychainHelper::shared().getLastLoggedInUserId(), user().id);
+    EXPECT_FALSE(ofAnn.isCurrent());
+}
+
+TEST_F(AccountSession, TheDeviceAsksForItsRowUntilItIsKnown)
+{
+    service.troubles = {{.path = "/device/register", .status = 500}};
+    complete(replyFor("ann@example.org"));
+    pass(5s);
+    service.troubles.clear();
+    const int failed = service.asked("/device/register");
+    for (int returns = 0; returns < 2; ++returns)
+        post(AppDidBecomeActive{});
+    EXPECT_TRUE(passUntil([] { return CurrentDeviceRow::load().has_value(); }));
+    EXPECT_EQ(service.asked("/device/register"), failed + 1);
+}
+
+TEST_F(AccountSession, AMergeCodeSignsInAlsoWhereTheServiceIsBlocked)
+{
+    complete(replyFor("ann@example.org"));
+    QRCodeScannerModel entry;
+    entry.codeText = outcome(api::generateMergeQR()).qrData;
+    signOut();
+    blockDirectWay();
+    entry.submitCode();
+    ASSERT_TRUE(passUntil(isSignedIn, 200s));
+    EXPECT_EQ(user().email, "ann@example.org");
 }
 
 TEST_F(AccountSession, AnAppleIDIsLinkedOnlyToTheAccountThatWasMeant)

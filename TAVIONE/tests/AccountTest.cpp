@@ -97,14 +97,18 @@ TEST_F(AccountTest, ACodeMergesTwoAccountsEvenWhenItsScreenCloses)
     EXPECT_EQ(shown.life(), QRCodeGeneratorModel::Expired);
 }
 
-TEST_F(AccountTest, ACodeSignsInWhereNobodyIs)
+TEST_F(AccountTest, ACodeMergesNoAccountButThePreviewedOne)
 {
     createElsewhere(Accounts::email, "robin@example.org");
     QRCodeScannerModel entry;
     entry.codeText = await(api::generateMergeQR()).qrData;
-    signOut();
+    signInAsGuest();
     entry.submitCode();
-    EXPECT_TRUE(waitUntil([&] { return user() == other; }));
+    ASSERT_TRUE(waitUntil([&] { return entry.phase() == QRCodeScannerModel::Preview; }));
+    signIn([] { return api::authWithDevice("third", "Desk", "macos"); });
+    entry.confirmMerge();
+    EXPECT_TRUE(waitUntil([&] { return entry.phase() == QRCodeScannerModel::Failure; }));
+    EXPECT_NE(user(), other);
 }
 
 TEST_F(AccountTest, AGoogleAccountOfItsOwnIsMergedOnlyWhenThePersonAgrees)
@@ -195,9 +199,10 @@ TEST_F(AccountTest, ADeletionRetiresTheDeviceButNeverTouchesTheNextPerson)
     EXPECT_EQ(user(), other);
     EXPECT_EQ(SharedAuthKeychain::getOrCreateDeviceId(), device);
 
-    service.troubles.clear();
     account.deleteAccount();
-    ASSERT_TRUE(passUntil([] { return !CurrentAccount::shared().isSignedIn(); }));
+    drain();
+    CurrentAccount::shared().expire();
+    ASSERT_TRUE(passUntil([] { return !lastSignedInUser(); }));
     EXPECT_NE(SharedAuthKeychain::getOrCreateDeviceId(), device);
     EXPECT_FALSE(isDeviceSignedOutOfAccount());
 }

@@ -63,6 +63,19 @@ TEST_F(FirstRun, WhereTheServiceIsBlockedTheChannelLeadsToThePersonsOwnTunnel)
     EXPECT_EQ(RestrictedAreaInitController::shared().phase(), RestrictedAreaInitController::Phase::idle);
 }
 
+TEST_F(FirstRun, TheSessionOfAnEarlierInstallationWaitsForTheConsentToo)
+{
+    await(signInSilently());
+    drain();
+    const int requests = service.asked("");
+    launch();
+    auto consent = at(Consent);
+    pass(120s, 5s);
+    EXPECT_EQ(service.asked(""), requests);
+    consent.click(localized("consent_agree"));
+    EXPECT_TRUE(passUntil([] { return CurrentDeviceRow::load().has_value(); }));
+}
+
 TEST_F(FirstRun, ClosingTheConsentEndsTheProgram)
 {
     launch();

@@ -12,6 +12,7 @@
 #include "TAVICore/tunnel/ServiceChannel.h"
 #include "TAVIONE/connection/StoredConfig.h"
 #include "TAVIONE/locations/VPNLocationService.h"
+#include "TAVIONE/notifications/NotificationManager.h"
 #include "TAVIONE/restricted/RestrictedAreaInitController.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 #include "TAVIONE/signin/SignOut.h"
@@ -123,8 +124,12 @@ TEST_F(SignInWindow, AGuestGetsInAndLaterAnAddressWithoutLosingAnything)
     ASSERT_TRUE(connect());
     Defaults::standard().set("speedTestHistory", "the guest's");
 
-    outcome(doors::requestCode(ann));
-    outcome(doors::withCode(ann, service.emailCodes[ann].digits, EmailCodeIntent::create));
+    auto &windows = MacWindowManager::shared();
+    hands.emplace(windows.show(MacWindowManager::GuestLinkPrompt));
+    hands->click("email");
+    askForCode(ann);
+    typeCode(ann);
+    ASSERT_TRUE(passUntil([&] { return !windows.window(MacWindowManager::GuestLinkPrompt); }));
     pass(1s);
     EXPECT_EQ(user(), (UserInfo{guest, ann}));
     EXPECT_TRUE(Defaults::standard().has("speedTestHistory"));
@@ -329,6 +334,7 @@ TEST_F(SignInWindow, NothingOfOnePersonIsLeftForTheNext)
     auto &locations = VPNLocationService::shared();
     outcome(locations.loadLocations());
     locations.recordSelection("fi-hel");
+    NotificationManager::shared().save({.title = "Hello", .body = ann});
     pass(10s);
     const QStringList secrets{ann, *KeychainHelper::shared().getToken(), *storedPersonalConfig(),
                               service.accounts.find(Accounts::email, ann)->configToken};

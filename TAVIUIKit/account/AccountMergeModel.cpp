@@ -39,6 +39,7 @@ void AccountMergeModel::accountChanged()
     if (!isSignedIn()) {
         tasks_.cancelAll();
         showQRGenerator = showQRScanner = false;
+        linkError = linkSuccess = QString();
         closeEmailSheet();
     }
     appear();

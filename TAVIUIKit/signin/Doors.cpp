@@ -76,13 +76,19 @@ Task<> signIn(SignInWay door, AuthManner manner, Operation request)
     showWait(Stage::preparing);
 }
 
+Task<AuthResponse> signInQuietly(SignInWay door, Operation request)
+{
+    co_await prepare();
+    const AccountEpoch asked;
+    const auto reply = co_await authReply(AuthManner::quiet, request);
+    co_await completeSignIn(reply, door, asked);
+    co_return reply;
+}
+
 Task<> signInByEmail(Operation request)
 {
     return attempt(SignInWay::email, [request]() -> Task<> {
-        co_await prepare();
-        const AccountEpoch asked;
-        const auto reply = co_await authReply(AuthManner::quiet, request);
-        co_await completeSignIn(reply, SignInWay::email, asked);
+        const auto reply = co_await signInQuietly(SignInWay::email, request);
         if (reply.accountSwitched == true) {
             AppLogger::auth.error("Merge switched the account — moving identity to the survivor");
             const auto id = [](std::optional<qint64> user) { return user ? QJsonValue(*user) : QJsonValue(); };
@@ -220,6 +226,13 @@ Task<> doors::withPassword(QString email, QString password)
 Task<> doors::withNewAccount(QString email, QString password, QString name)
 {
     return signInByEmail([=] { return api::registerAccount(email, password, name); });
+}
+
+Task<> doors::withMergeCode(std::optional<QString> token, std::optional<QString> shortCode)
+{
+    return attempt(SignInWay::merge, [=]() -> Task<> {
+        co_await signInQuietly(SignInWay::merge, [=] { return api::loginWithQR(token, shortCode); });
+    });
 }
 
 Task<> doors::withPartnerLoginToken(QString token)

@@ -32,6 +32,8 @@ Task<> withCode(QString email, QString code, EmailCodeIntent intent);
 Task<> withPassword(QString email, QString password);
 Task<> withNewAccount(QString email, QString password, QString name);
 
+/// With what a signed-in device shows, in either of its forms.
+Task<> withMergeCode(std::optional<QString> token, std::optional<QString> shortCode);
 Task<> withPartnerLoginToken(QString token);
 
 } // namespace doors
