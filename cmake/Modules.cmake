@@ -47,6 +47,14 @@ function(program name)
     target_precompile_headers(${name} REUSE_FROM Precompiled)
 endfunction()
 
+# session_test(NAME PROGRAM arguments…): an entry of CTest in a desktop session of its own, so that a tray or a portal
+# that one test plays is not seen by those that run beside it.
+function(session_test name program)
+    add_test(NAME ${name} COMMAND bash -c [[source "$0" && own_session "$@"]] ${CMAKE_SOURCE_DIR}/cmake/ground.sh
+        $<TARGET_FILE:${program}> ${ARGN})
+    set_tests_properties(${name} PROPERTIES TIMEOUT 600)
+endfunction()
+
 # module_tests(NAME links…): one test program of tests/*.cpp; each file is one entry of CTest. Only the build
 # with the sanitizers has them.
 function(module_tests name)
@@ -61,8 +69,7 @@ function(module_tests name)
     file(GLOB files CONFIGURE_DEPENDS tests/*Test.cpp)
     foreach(file IN LISTS files)
         cmake_path(GET file STEM subject)
-        add_test(NAME ${name}.${subject} COMMAND ${name}Tests --file=${subject}.cpp)
-        set_tests_properties(${name}.${subject} PROPERTIES TIMEOUT 600)
+        session_test(${name}.${subject} ${name}Tests --file=${subject}.cpp)
     endforeach()
 endfunction()
 

@@ -10,6 +10,7 @@
 #include "TAVIONE/connection/VPNConnectionClock.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/locations/VPNLocationService.h"
+#include "TAVIONE/popover/ConnectionModel.h"
 #include "TAVIONE/shell/SystemExtensionManager.h"
 
 #include <QGuiApplication>
@@ -71,6 +72,13 @@ TEST_F(Panel, Connected)
 {
     connect();
     lookAtBoth();
+}
+
+TEST_F(Panel, OnARelay)
+{
+    look(Page("StatusCard",
+              {{"text", localized("tap_to_disconnect")}, {"look", int(ConnectionModel::Look::On)}, {"isOnRelay", true}},
+              {288, 104}));
 }
 
 TEST_F(Panel, LongAndRightToLeft)

@@ -3,6 +3,7 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/json/Json.h"
 #include "Platform/values/Messages.h"
+#include "TAVICore/api/APIClient.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/network/ClientPublicIP.h"
 #include "TAVICore/network/NetworkAPI.h"
@@ -147,7 +148,12 @@ Task<bool> PublicIPGeoCache::lookUpProviders(QString address)
 Task<> PublicIPGeoCache::fetchFromBackend()
 {
     try {
-        if (const auto place = co_await api::fetchIPInfo(); place.lat && place.lon)
+        const auto place = co_await api::fetchIPInfo();
+        // An exit need not have its server's address: through a tunnel, only what is known already proves itself.
+        const auto known = ClientPublicIP::shared().ip();
+        if (known && place.query != known && APIClient::shared().isVPNActiveProvider())
+            AppLogger::api.info("PublicIPGeoCache: backend /ip-info saw the tunnel's exit — keeping previous cache");
+        else if (place.lat && place.lon)
             store(place, "tavione /ip-info (always-on-VPN fallback)");
         else
             AppLogger::api.error("PublicIPGeoCache: backend /ip-info returned no lat/lon");

@@ -211,4 +211,14 @@ TEST_F(PublicAddress, ReadsAnOlderRecordOnce)
     EXPECT_FALSE(Defaults::standard().has("cachedRealIP"));
 }
 
+TEST_F(PublicAddress, AnExitThatNoServerIsNamedByDoesNotReplaceThePersonsPlace)
+{
+    Defaults::standard().set("cachedPublicIP_v3", "8.8.8.8");
+    Defaults::standard().set("cachedRealIP", QByteArray(R"({"query": "8.8.8.8", "city": "Home"})"));
+    isVPNActive = true;
+    backendSees("7.7.7.7");
+    await(cache().refreshIfNeeded(true));
+    EXPECT_EQ(city(), "Home");
+}
+
 } // namespace

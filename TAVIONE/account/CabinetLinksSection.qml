@@ -22,6 +22,7 @@ Column {
 
         width: section.width - 2 * section.horizontalPadding
         height: section.prominent ? 58 : 44
+        verticalPadding: 0
         radius: section.prominent ? 22 : 14
         color: Theme.groupFill
 

@@ -76,7 +76,16 @@ void VPNManager::installObservers()
                 traffic_->networkTypeChanged(*type);
         }));
     keep(observe<AppDidBecomeActive>([this](const auto &) { appDidBecomeActive(); }));
-    keep(observe<AccountIdentitySwitched>([this](const auto &) { accountSwitched(); }));
+    // What went wrong for one account is not told to the next.
+    const auto forgetTrouble = [this] {
+        takeBackFailures();
+        deviceLimitBlock = std::nullopt;
+    };
+    keep(observe<AccountIdentitySwitched>([this, forgetTrouble](const auto &) {
+        forgetTrouble();
+        accountSwitched();
+    }));
+    keep(observe<UserDidLogout>([forgetTrouble](const auto &) { forgetTrouble(); }));
     keep(
         observe<PersonalConfigReceived>([this](const auto &message) { config_->personalConfigReceived(message.uri); }));
 }

@@ -21,16 +21,11 @@ VPNLocationService &service()
 
 void selectLocation(const QString &group)
 {
-    auto &coordinator = LocationSwitchCoordinator::shared();
-    if (const auto here = service().displayedLocation(); !coordinator.isSwitching() && here && here->group == group) {
-        AppLogger::vpn.info("selectLocation: %s is where we already are — nothing to switch", group);
-        return;
-    }
     const bool wasConnected = VPNManager::shared().status->isActive();
     AppLogger::vpn.info("selectLocation: tapped group=%s previousGroup=%s wasConnected=%s isAdmin=%s", group,
                         service().selectedGroup()->value_or("nil"), wasConnected, UserRoleCache::isAdmin());
     service().recordSelection(group);
-    coordinator.start(group, wasConnected);
+    LocationSwitchCoordinator::shared().start(group, wasConnected);
 }
 
 } // namespace
@@ -40,7 +35,8 @@ VPNLocationModel::VPNLocationModel()
     const auto follow = [this](const auto &...values) {
         (observations_.push_back(values.observe([this](const auto &) { findCurrent(); })), ...);
     };
-    follow(VPNManager::shared().status, VPNManager::shared().effectiveStatus, service().selectedGroup(),
+    const auto &vpn = VPNManager::shared();
+    follow(vpn.status, vpn.effectiveStatus, vpn.connectGaveUp, service().selectedGroup(),
            NetworkMonitor::shared().isConnected, NetworkMonitor::shared().hasMeasuredPath);
     observations_.push_back(
         Texts::shared().language.observe([this](const QString &) { listChanged(); }, Published<QString>::SkipFirst));
@@ -117,6 +113,11 @@ bool VPNLocationModel::isOffline()
 
 void VPNLocationModel::choose(const QString &group)
 {
+    const auto &coordinator = LocationSwitchCoordinator::shared();
+    if (const auto here = service().displayedLocation(); !coordinator.isSwitching() && here && here->group == group) {
+        AppLogger::vpn.info("selectLocation: %s is where we already are — nothing to switch", group);
+        return;
+    }
     const auto location = service().location(group);
     if (!location)
         return;

@@ -298,6 +298,8 @@ std::optional<VPNLocation> VPNLocationService::displayedLocation() const
     auto group = running && (isUp || !explicitSelection()) ? running : explicitSelection();
     if (LocationSwitchCoordinator::shared().isSwitching() && selectedGroup_.get())
         group = selectedGroup_.get();
+    else if (!isUp && VPNManager::shared().connectGaveUp && !explicitSelection())
+        return {}; // The last place that failed is nobody's choice.
     return group == running ? runningLocation() : location(group);
 }
 

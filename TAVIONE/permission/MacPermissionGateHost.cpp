@@ -2,12 +2,23 @@
 
 #include "Platform/texts/Texts.h"
 #include "Platform/world/World.h"
+#include "TAVICore/account/CurrentAccount.h"
 #include "TAVIONE/connection/PermissionExplainer.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/VPNManagerError.h"
+#include "TAVIONE/popover/ConnectToggle.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 #include "TAVIUIKit/messages/MacFeedbackCenter.h"
+
+/// Before the sign-in there is nothing to connect with.
+static void tryAgain()
+{
+    if (CurrentAccount::shared().isSignedIn())
+        ConnectToggle::shared().connectAgain();
+    else
+        start(VPNManager::shared().ensureVPNConfiguration());
+}
 
 MacPermissionGateHost &MacPermissionGateHost::shared()
 {
@@ -61,7 +72,7 @@ void MacPermissionGateHost::tellIfMissing()
                                       .title = localized("vpn_permission_required_title"),
                                       .message = localized("vpn_permission_denied_message"),
                                       .primaryLabel = localized("retry"),
-                                      .primaryAction = [&vpn] { start(vpn.connect()); },
+                                      .primaryAction = tryAgain,
                                       .showsClose = true},
                                      key, forget);
 }

@@ -55,7 +55,8 @@ void tellOfFailure(const std::exception_ptr &error)
                     .primaryLabel = localized("vpn_permission_grant_button"),
                     .primaryAction = [] { start(VPNManager::shared().ensureVPNConfiguration()); },
                     .showsClose = true},
-                   "vpn_permission_needed");
+                   // The gate's host says the same: one card is enough.
+                   vpn.requiresVPNPermission ? "vpn_permission_required" : "vpn_permission_needed");
     } else {
         cards.show({.kind = SystemMessageKind::Error,
                     .title = localized("error"),

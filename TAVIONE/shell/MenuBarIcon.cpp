@@ -43,7 +43,8 @@ void MenuBarIcon::fillMenu()
     auto &windows = MacWindowManager::shared();
     menu_.clear();
     menu_.addAction(localized("open_main_window"), &windows, [] { FirstRunCoordinator::shared().open(); });
-    menu_.addAction(localized("settings"), &windows, &MacWindowManager::showSettingsWindow);
+    menu_.addAction(localized("settings"), &windows,
+                    [] { FirstRunCoordinator::shared().open(MacWindowManager::Settings); });
     menu_.addSeparator();
     menu_.addAction(localized("quit_button"), qApp, &QCoreApplication::quit);
 }

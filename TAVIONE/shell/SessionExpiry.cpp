@@ -36,8 +36,9 @@ void SessionExpiry::recover()
             {.event = "launch_auth", .reason = "no_signin", .state = "refused", .detail = "mac_token_expired"});
         FirstRunCoordinator::shared().askForSignIn(false);
     } else if (signedInSilentlyAt_ && Clock::shared().uptime() - *signedInSilentlyAt_ < 60s) {
-        // A service that refuses each new token must not keep us signing in. The panel's next opening tries again.
+        // A service that refuses each new token must not keep us signing in.
         AppLogger::auth.error("authTokenExpired: the token of the silent re-auth was refused too");
+        DeviceSignIn::shared().pause();
     } else {
         tasks_.start(signInSilently());
     }

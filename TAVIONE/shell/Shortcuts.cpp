@@ -1,7 +1,7 @@
 #include "TAVIONE/shell/Shortcuts.h"
 
 #include "Platform/desktop/Quitting.h"
-#include "TAVIONE/shell/MacWindowManager.h"
+#include "TAVIONE/firstrun/FirstRunCoordinator.h"
 
 #include <QKeyEvent>
 
@@ -26,7 +26,7 @@ bool Shortcuts::eventFilter(QObject *object, QEvent *event)
         QMetaObject::invokeMethod(object, qobject_cast<PanelWindow *>(object) ? "hide" : "close", Qt::QueuedConnection);
         return true;
     case Qt::Key_Comma:
-        MacWindowManager::shared().showSettingsWindow();
+        FirstRunCoordinator::shared().open(MacWindowManager::Settings);
         return true;
     default:
         return false;

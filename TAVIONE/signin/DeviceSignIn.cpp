@@ -75,6 +75,16 @@ DeviceSignIn::DeviceSignIn()
     AuthAdapter::shared();
 }
 
+void DeviceSignIn::pause()
+{
+    pausedUntil_ = Clock::shared().uptime() + 60s;
+}
+
+bool DeviceSignIn::isPaused() const
+{
+    return Clock::shared().uptime() < pausedUntil_;
+}
+
 bool DeviceSignIn::hasPassedSignInScreen()
 {
     return Defaults::standard().get("hasShownAppleSignInGate", false);
@@ -94,7 +104,7 @@ Task<> DeviceSignIn::bootstrapSignedInSession()
 Task<DeviceSignIn::Outcome> DeviceSignIn::silentDeviceSignIn()
 {
     const bool isFirstTime = !inFlight_.get() && !KeychainHelper::shared().getUserInfo();
-    if (!inFlight_.get() && !hasToken() && !panelMaySignIn())
+    if (!inFlight_.get() && !hasToken() && (isPaused() || !panelMaySignIn()))
         co_return Outcome::needsSignInWindow;
     if (co_await signInAlone({.platform = "macos_app", .limit = 5s}, [] { return prepareSession(true); }))
         co_return Outcome::signedIn;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/tasks/TaskOwner.h"
+#include "Platform/time/Clock.h"
 #include "Platform/values/Published.h"
 
 struct SilentSignInOptions;
@@ -27,6 +28,10 @@ public:
     /// For the sign-in window: directly, then through the service channel.
     Task<LaunchOutcome> performDeviceAuth();
 
+    /// The service has refused a token that it had just given. For a while only the person's own sign-in asks again.
+    void pause();
+    bool isPaused() const;
+
     /// Whether the installation has been through the sign-in screen once.
     static bool hasPassedSignInScreen();
     /// Whether a known person has, or may have, a door of their own to come back by.
@@ -37,5 +42,7 @@ private:
     static Task<LaunchOutcome> tryRestrictedAreaFlow();
 
     Published<bool> inFlight_;
+    /// In uptime.
+    Seconds pausedUntil_{};
     TaskOwner tasks_;
 };

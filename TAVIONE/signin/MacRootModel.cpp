@@ -64,6 +64,8 @@ void MacRootModel::startAuthFlow()
         show(Doors);
     } else if (!keychain.getUserInfo() && !DeviceSignIn::hasPassedSignInScreen()) {
         show(IdentityProviders::shared().apple ? Gate : Doors);
+    } else if (DeviceSignIn::shared().isPaused()) {
+        show(Doors);
     } else {
         beginAttempt();
     }

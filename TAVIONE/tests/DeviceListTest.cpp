@@ -1,5 +1,6 @@
 #include "TAVICore/account/AccountCaches.h"
 #include "TAVICore/account/DevicesAPI.h"
+#include "TAVICore/tests/ServiceTest.h"
 #include "TAVIONE/devices/DeviceListModel.h"
 #include "TAVIONE/devices/DeviceRow.h"
 #include "TAVIONE/tests/ConnectionTest.h"
@@ -62,4 +63,17 @@ TEST_F(DeviceListTest, SeveralRemovalsEndEachByItself)
     ASSERT_TRUE(passUntil([&] { return !list.isRemoving(); }));
     EXPECT_EQ(list.count(), 1);
     EXPECT_NE(error(list, "actionError"), "");
+}
+
+TEST_F(ServiceTest, ADeviceListWithoutSuccessIsAFailedLoad)
+{
+    api.saveAuthToken("token");
+    UserDevicesCache::save({{.id = "known"}});
+    service.answer = [](const Request &) { return TestAnswer{.body = R"({"success":false,"devices":[]})"}; };
+    DeviceListModel list;
+    list.load();
+    waitUntil([&] { return !list.isLoading(); });
+    EXPECT_EQ(service.requests.size(), 1);
+    EXPECT_EQ(list.count(), 1);
+    EXPECT_NE(list.property("loadError").toString(), "");
 }

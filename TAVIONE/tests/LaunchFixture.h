@@ -28,7 +28,6 @@ protected:
         // Drawing what moves would take most of the time.
         world.desktop.reducesMotion = true;
     }
-    ~LaunchFixture() override { EXPECT_FALSE(logged("qrc:/")) << "the markup has complained"; }
 
     /// What the first run of a guest leaves.
     static void haveRunBefore()

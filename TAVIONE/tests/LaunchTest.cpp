@@ -5,6 +5,7 @@
 #include "TAVICore/hosts/APIHosts.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
+#include "TAVIONE/popover/ConnectToggle.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/AutoConnect.h"
 #include "TAVIONE/shell/DeepLinkRouter.h"
@@ -12,6 +13,7 @@
 #include "TAVIONE/shell/Presence.h"
 #include "TAVIONE/shell/SystemExtensionManager.h"
 #include "TAVIONE/tests/LaunchFixture.h"
+#include "TAVIUIKit/messages/MacFeedbackCenter.h"
 
 namespace {
 
@@ -218,4 +220,28 @@ TEST_F(LaunchTest, WhatTheCoreNoticesBecomesEvents)
 
     SignedAPIHosts::shared().offer(QByteArray("{}"), "mirror");
     EXPECT_EQ(events("api_hosts_doc").last().reason, "malformed");
+}
+
+TEST_F(LaunchFixture, TheSettingsWaitForTheConsent)
+{
+    launch();
+    at(Consent).press(Qt::Key_Comma, Qt::ControlModifier);
+    EXPECT_EQ(openWindows(), "Consent");
+}
+
+TEST_F(LaunchTest, ARefusedPermissionIsAnsweredByOneCard)
+{
+    launch();
+    windows.showMainWindow();
+    ConnectToggle::shared().toggleConnection();
+    world.vpn.permission = false;
+    at(Gate).click(localized("vpn_gate_agree"));
+    ASSERT_TRUE(passUntil([&] { return vpn().requiresVPNPermission.get(); }));
+    closeByHand(Gate);
+    pass(2s);
+    auto &cards = MacFeedbackCenter::shared();
+    ASSERT_TRUE(cards.current());
+    cards.dismissCurrent();
+    drain();
+    EXPECT_FALSE(cards.current());
 }

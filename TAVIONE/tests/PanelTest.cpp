@@ -121,6 +121,10 @@ TEST_F(PanelTest, WithoutATunnelThePickIsShownAndNotTheLastPlace)
     EXPECT_EQ(model.locationName(), "Amsterdam, Netherlands");
     toggle();
     EXPECT_EQ(model.locationName(), "Frankfurt, Germany");
+    vpn().connectGaveUp = true;
+    EXPECT_EQ(model.locationName(), "Frankfurt, Germany");
+    locations.dropExplicitSelection();
+    EXPECT_EQ(model.locationName(), localized("vpn_location_select"));
 }
 
 TEST_F(PanelTest, ARefusedPermissionIsAskedForOnceAndExplained)

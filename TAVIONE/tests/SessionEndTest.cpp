@@ -75,3 +75,29 @@ TEST_F(FirstRun, AfterADeletedAccountAllBeginsAnewButTheConsent)
     EXPECT_EQ(openWindows(), "Auth");
     EXPECT_FALSE(isSignedIn() || isSetUp());
 }
+
+TEST_F(FirstRun, AServiceThatRefusesEachNewTokenIsNotAskedForEver)
+{
+    haveRunBefore();
+    launch();
+    Presence::open();
+    at(Main);
+    const int signIns = service.asked("/auth/device");
+    service.troubles = {{.path = "/auth/device"}, {.status = 401}};
+    post(AuthTokenExpired{});
+    pass(20s, 1s);
+    EXPECT_EQ(service.asked("/auth/device"), signIns + 1);
+    EXPECT_EQ(openWindows(), "Auth");
+}
+
+TEST_F(FirstRun, TheNextAccountIsNotToldOfTheLastOnesTrouble)
+{
+    haveRunBefore();
+    launch();
+    vpn().deviceLimitBlock = DeviceLimitBlock{3, 4};
+    vpn().showPersonalConfigSheet = true;
+    vpn().connectGaveUp = true;
+    signOut();
+    drain();
+    EXPECT_FALSE(vpn().deviceLimitBlock.get() || vpn().showPersonalConfigSheet || vpn().connectGaveUp);
+}
