@@ -88,6 +88,7 @@ TEST_F(Panel, LongAndRightToLeft)
     service.catalogue.locations[0].city = "Rechenzentrum Amsterdam-Südost";
     service.catalogue.locations[0].country = "Königreich der Niederlande";
     connect();
+    speak("de");
     look(panel(), "Long");
     speak("ar");
     look(panel());

@@ -184,7 +184,7 @@ TEST_F(Protection, ContentBlocker)
     open({"protection_settings", "protection_sf_row"});
     show(localized("protection_sf_off"), "off");
     hands->click("TAVI Ads");
-    hands->click("TAVI Trackers");
+    hands->click("TAVI " + localized("protection_trk"));
     show(localized("protection_sf_site_t"), "on");
     TestBrowser::shared().refuses = true;
     hands->click("TAVI Ads");

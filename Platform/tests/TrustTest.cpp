@@ -1,4 +1,6 @@
 #include "Platform/trust/Trust.h"
+#include "Platform/files/Files.h"
+#include "Platform/testing/OtherProcess.h"
 #include "Platform/testing/TestAuthority.h"
 #include "Platform/testing/TestSigner.h"
 #include "Platform/testing/TestWorld.h"
@@ -38,6 +40,22 @@ TEST(TrustTest, GivesTheValidatedChainOrNothing)
     };
     for (const auto &[what, presented] : refused)
         EXPECT_TRUE(evaluateTrust(presented, "api.example").isEmpty()) << what;
+}
+
+TEST(TrustTest, FindsARootOfTheSystemByItsHash)
+{
+    const TestAuthority root;
+    const QTemporaryDir folder;
+    const auto hash = X509_subject_name_hash(static_cast<X509 *>(root.certificate().handle()));
+    Files::replace(folder.filePath(QString("%1.0").arg(hash, 8, 16, QChar('0'))), root.certificate().toPem());
+    OtherProcess program([&] {
+        qunsetenv("SSL_CERT_FILE");
+        qputenv("SSL_CERT_DIR", folder.path().toUtf8());
+        const World world;
+        EXPECT_FALSE(evaluateTrust(root.issue({"api.example"}).chain, "api.example").isEmpty());
+        EXPECT_TRUE(evaluateTrust(TestAuthority("Other").issue({"api.example"}).chain, "api.example").isEmpty());
+    });
+    EXPECT_TRUE(program.join());
 }
 
 TEST(TrustTest, PinsAreDigestsOfThePublicKey)

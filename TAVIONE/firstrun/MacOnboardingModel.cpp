@@ -1,18 +1,12 @@
 #include "TAVIONE/firstrun/MacOnboardingModel.h"
 
 #include "Platform/defaults/Defaults.h"
-#include "Platform/texts/Texts.h"
 #include "TAVICore/events/Telemetry.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
 
 MacOnboardingModel::MacOnboardingModel()
 {
     Telemetry::screen("onboarding");
-}
-
-QString MacOnboardingModel::forwardText() const
-{
-    return isAtEnd() ? localized("get_started") : localized("next");
 }
 
 void MacOnboardingModel::back()

@@ -8,14 +8,14 @@ class MacOnboardingModel : public QObject {
     QML_ELEMENT
     Q_PROPERTY(int totalPages MEMBER totalPages CONSTANT)
     Q_PROPERTY(int currentPage MEMBER currentPage_ NOTIFY changed)
-    Q_PROPERTY(QString forwardText READ forwardText NOTIFY changed)
+    Q_PROPERTY(bool isAtEnd READ isAtEnd NOTIFY changed)
 
 public:
     static constexpr int totalPages = 7;
 
     MacOnboardingModel();
 
-    QString forwardText() const;
+    bool isAtEnd() const { return currentPage_ == totalPages - 1; }
 
     Q_INVOKABLE void back();
     Q_INVOKABLE void forward();
@@ -25,7 +25,5 @@ Q_SIGNALS:
     void changed();
 
 private:
-    bool isAtEnd() const { return currentPage_ == totalPages - 1; }
-
     int currentPage_ = 0;
 };

@@ -103,7 +103,7 @@ FocusScope {
         GoOnButton {
             Layout.fillWidth: true
             focus: true
-            text: viewModel.forwardText
+            text: viewModel.isAtEnd ? localized("get_started") : localized("next")
             onClicked: viewModel.forward()
         }
     }
