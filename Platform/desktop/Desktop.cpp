@@ -1,6 +1,7 @@
 #include "Platform/desktop/Desktop.h"
 
 #include "Platform/desktop/SystemDesktop.h"
+#include "Platform/http/WebAddress.h"
 #include "Platform/world/World.h"
 
 Desktop &Desktop::shared()
@@ -11,8 +12,7 @@ Desktop &Desktop::shared()
 bool Desktop::open(const QString &link)
 {
     const QUrl url(link);
-    const bool isPage = (url.scheme() == "https" || url.scheme() == "http") && !url.host().isEmpty();
-    return (isPage || ownSchemes.contains(url.scheme())) && openChecked(url);
+    return (isWebAddress(link) || ownSchemes.contains(url.scheme())) && openChecked(url);
 }
 
 bool Desktop::writeMail(const QString &link)

@@ -2,6 +2,7 @@
 
 #include "Platform/defaults/Defaults.h"
 #include "Platform/desktop/Desktop.h"
+#include "Platform/http/WebAddress.h"
 #include "Platform/texts/Texts.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/brand/BrandConfig.h"
@@ -127,8 +128,7 @@ void CabinetLinksSettings::refresh(Seconds minInterval)
 
 void CabinetLinksSettings::apply(const CabinetLinksConfig &config)
 {
-    const QUrl link(config.telegramUrl.value_or(QString()));
-    const bool isWeb = (link.scheme() == "https" || link.scheme() == "http") && !link.host().isEmpty();
+    const bool isWeb = isWebAddress(config.telegramUrl.value_or(QString()));
     store().transaction([&] {
         storeLabels(siteLabelsKey, config.webLabels, config.webLabel);
         storeLabels(telegramLabelsKey, config.telegramLabels, config.telegramLabel);

@@ -1,6 +1,7 @@
 #include "TAVIUIKit/display/RemoteImage.h"
 
 #include "Platform/http/Session.h"
+#include "Platform/http/WebAddress.h"
 #include "Platform/tasks/Background.h"
 #include "Platform/world/World.h"
 #include "TAVIUIKit/display/Raster.h"
@@ -13,12 +14,6 @@ struct PictureSession : Session {
     PictureSession() : Session({.totalLimit = 60s}) {}
 };
 
-bool isOnTheWeb(const QString &address)
-{
-    const QUrl url(address);
-    return (url.scheme() == "https" || url.scheme() == "http") && !url.host().isEmpty();
-}
-
 } // namespace
 
 void RemoteImage::setAddress(const QString &address)
@@ -27,7 +22,7 @@ void RemoteImage::setAddress(const QString &address)
         return;
     loading_.cancel();
     show({});
-    if (isOnTheWeb(address_))
+    if (isWebAddress(address_))
         loading_ = tasks_.start(load());
 }
 
