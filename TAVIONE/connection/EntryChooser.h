@@ -45,7 +45,6 @@ public:
     std::optional<EntryPick> nextEntryPick();
 
     /// What the latest connect has taken; nothing when it did without an entry.
-    const std::optional<EntryPick> &lastPick() const { return lastPick_; }
     void notePick(const std::optional<EntryPick> &pick);
     std::optional<qint64> lastConnectEntryId() const;
     /// That of the tunnel, which may have risen by itself.
