@@ -3,9 +3,9 @@
 #include "Platform/desktop/SingleInstance.h"
 #include "Platform/desktop/Tray.h"
 #include "Platform/world/World.h"
-#include "TAVIONE/shell/Launch.h"
-#include "TAVIONE/shell/MenuBarIcon.h"
-#include "TAVIONE/shell/Presence.h"
+#include "TAVIONE/launch/Launch.h"
+#include "TAVIONE/launch/MenuBarIcon.h"
+#include "TAVIONE/launch/Presence.h"
 
 #include <QApplication>
 #include <QIcon>

@@ -20,8 +20,6 @@ Ground {
         Wide { kind: InputField.Password; value: "correct horse" }
         Wide { kind: InputField.Code; title: "Code from the message" }
         Wide { kind: InputField.Code; value: "402917" }
-        SearchField { Layout.fillWidth: true }
-        SearchField { Layout.fillWidth: true; value: "Amster" }
         GrowingField { Layout.fillWidth: true; Layout.alignment: Qt.AlignTop; title: "Ask anything" }
         GrowingField { Layout.fillWidth: true; title: "Ask anything"; value: "It connects, and after about a minute the pages stop loading.\nOn the other laptop all is well." }
         TextBox { Layout.fillWidth: true; title: "What went wrong?" }

@@ -48,7 +48,6 @@ Ground {
                 ]
             }
         }
-        Place { id: f; WaitOverlay { covered: f; value: sheet.ready; text: "Moving your account to this device" } }
         Place { id: g
             Sheet {
                 covered: g; value: sheet.ready; title: "Language"

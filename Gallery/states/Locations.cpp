@@ -1,7 +1,7 @@
 #include "Gallery/SignedIn.h"
 #include "Platform/texts/Texts.h"
-#include "TAVIONE/locations/LocationSwitchCoordinator.h"
-#include "TAVIONE/locations/VPNLocationService.h"
+#include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVIONE/connection/VPNConnectionClock.h"
 #include "TAVIONE/connection/VPNManager.h"
-#include "TAVIONE/locations/VPNLocationService.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/popover/ConnectionModel.h"
 #include "TAVIONE/shell/SystemExtensionManager.h"
 

@@ -175,6 +175,11 @@ void ClientPolicy::resetReplacementChain()
     });
 }
 
+void ClientPolicy::forgetBudgets()
+{
+    AppGroup::defaults().removeAll({asksKey, askedAtKey, movesKey});
+}
+
 QString ClientPolicy::sourceTag()
 {
     return Program::shared().isExtension ? "extension" : "app";

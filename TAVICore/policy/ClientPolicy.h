@@ -81,6 +81,8 @@ public:
     static void refundReplacementAsk();
     /// For a tunnel that has proved usable.
     static void resetReplacementChain();
+    /// Gives both budgets back whole, so that the next account starts afresh.
+    static void forgetBudgets();
 
     /// "app" or "extension", for the header "X-TAVI-Source".
     static QString sourceTag();

@@ -46,6 +46,11 @@ std::optional<TrustZuriruConfig::EntryDNS> TrustZuriruConfig::storedEntryDNS()
     return servers.dns.isEmpty() ? std::nullopt : std::optional(servers);
 }
 
+void TrustZuriruConfig::forgetEntryDNS()
+{
+    AppGroup::defaults().remove(entryDNSKey);
+}
+
 bool TrustZuriruConfig::storeEntryDNS(const QString &uri)
 {
     const auto link = ConfigLink::parse(uri);

@@ -20,7 +20,8 @@ struct ServiceChannelCapVerdict {
     /// The one to hand over to.
     QString config;
 };
-/// What is to become of a tunnel of this configuration. Begins a session on the channel where none has begun.
+/// Says what is to become of a tunnel of this configuration. This is more than a question: for the channel's
+/// configuration it also begins the session, unless one has begun.
 ServiceChannelCapVerdict serviceChannelCapCheck(const QString &config);
 
 /// Makes it the configuration of the next start, and ends the session. False, and nothing changed, when the file

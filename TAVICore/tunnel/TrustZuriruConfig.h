@@ -79,6 +79,7 @@ struct TrustZuriruConfig {
     static std::optional<EntryDNS> storedEntryDNS();
     /// Keeps the DNS servers of a link that names no entry for those that do. True when they have changed.
     static bool storeEntryDNS(const QString &uri);
+    static void forgetEntryDNS();
 };
 
 const QStringList &textsOf(TrustZuriruConfig::LogLevel);

@@ -22,9 +22,16 @@ static void stampClientHeaders(Request &request)
         request.headers.set("X-App-Build", program.build);
 }
 
+static constexpr auto directIPKey = "vpnBackendDirectIP";
+
 QString ZuriruTransport::directIP()
 {
-    return AppGroup::defaults().get("vpnBackendDirectIP", QString());
+    return AppGroup::defaults().get(directIPKey, QString());
+}
+
+void ZuriruTransport::setDirectIP(const QString &address)
+{
+    AppGroup::defaults().set(directIPKey, address);
 }
 
 Task<std::optional<Response>> sendZuriruRequest(Request request, ZuriruTransport transport)

@@ -20,8 +20,9 @@ struct ZuriruTransport {
     /// When set, a direct address that fails is told here, and the hosts are tried after all.
     ClientPolicy::Log fallBack;
 
-    /// Empty when there is none.
+    /// The service's direct address, which the application stores; empty when there is none.
     static QString directIP();
+    static void setDirectIP(const QString &address);
 };
 
 /// Adds what tells which program asks. Nothing when no answer came.

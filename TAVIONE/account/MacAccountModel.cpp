@@ -17,6 +17,7 @@
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/signin/SignOut.h"
+#include "TAVIONE/widget/VPNWidgetSnapshotWriter.h"
 #include "TAVIUIKit/account/IdentityLinks.h"
 #include "TAVIUIKit/signin/AuthErrors.h"
 
@@ -57,6 +58,7 @@ Task<> deleteAndRetire()
         co_return;
     // First: a request with the dead token would have the device signed in anew.
     SharedAuthKeychain::retireIdentityAfterAccountDeletion();
+    VPNWidgetSnapshotWriter::shared().forget();
     co_await VPNManager::shared().handleAccountDeleted().ended();
     // Somebody else may have signed in meanwhile.
     if (!KeychainHelper::shared().getToken())

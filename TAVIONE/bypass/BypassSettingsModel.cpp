@@ -6,7 +6,7 @@
 #include "TAVICore/language/LocalizationManager.h"
 #include "TAVIONE/bypass/BypassSettingsManager.h"
 #include "TAVIONE/bypass/DirectAccess.h"
-#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/bypass/TunnelInUse.h"
 
 namespace {
 
@@ -172,8 +172,7 @@ void BypassSettingsModel::remove(const QString &domain)
 
 void BypassSettingsModel::showNoticeIfActive()
 {
-    const auto state = VPNManager::shared().status->state;
-    if (state != VPNStatus::connected && state != VPNStatus::connecting)
+    if (!TunnelInUse::shared().value)
         return;
     showsNotice_ = true;
     notice_ = Clock::shared().after(4s, [this] {

@@ -10,7 +10,7 @@
 #include "TAVICore/content/HomeContent.h"
 #include "TAVICore/language/LocalizationManager.h"
 #include "TAVICore/log/AppLogger.h"
-#include "TAVIONE/shell/DeepLinkRouter.h"
+#include "TAVIONE/shell/AppMessages.h"
 
 namespace {
 
@@ -87,7 +87,7 @@ void CardActions::handleCardCTA(const MobileCardCTA &cta)
     else if (url.scheme() == "https" || url.scheme() == "http")
         Desktop::shared().open(cta.value);
     else
-        DeepLinkRouter::handle(cta.value);
+        post(LinkArrived{cta.value});
 }
 
 TaskOwner::Started<void> CardActions::openCabinetViaOneTimeLink(const QString &source)

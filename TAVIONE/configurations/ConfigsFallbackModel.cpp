@@ -6,8 +6,8 @@
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVIONE/configurations/VPNConfig.h"
-#include "TAVIONE/popover/ProtectedSource.h"
-#include "TAVIONE/restricted/VPNRepairService.h"
+#include "TAVIONE/connection/config/ProtectedSource.h"
+#include "TAVIONE/connection/restricted/VPNRepairService.h"
 #include "TAVIONE/signin/AuthAdapter.h"
 
 namespace {

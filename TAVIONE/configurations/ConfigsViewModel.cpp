@@ -12,8 +12,8 @@
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/usage/UsageAPI.h"
 #include "TAVIONE/configurations/ZuriruProbeTarget.h"
-#include "TAVIONE/connection/RawReachability.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/network/RawReachability.h"
 
 constexpr auto selectedProtocolKey = "selectedProtocolId";
 constexpr auto selectedProfileKey = "selectedProfileId";

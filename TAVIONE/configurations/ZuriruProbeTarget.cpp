@@ -5,8 +5,8 @@
 #include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
-#include "TAVIONE/connection/EntryChooser.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/entries/EntryChooser.h"
 
 static std::optional<ZuriruProbeTarget> serviceEntry(quint16 defaultPort)
 {

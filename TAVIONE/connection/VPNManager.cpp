@@ -13,18 +13,19 @@
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/ZuriruEntryRecord.h"
-#include "TAVIONE/connection/ConnectFlow.h"
-#include "TAVIONE/connection/ConnectReporter.h"
-#include "TAVIONE/connection/EntryChooser.h"
-#include "TAVIONE/connection/PersonalConfig.h"
-#include "TAVIONE/connection/ServiceChannel.h"
-#include "TAVIONE/connection/TrafficWatch.h"
-#include "TAVIONE/connection/TrustZuriruService.h"
-#include "TAVIONE/connection/TunnelProfile.h"
-#include "TAVIONE/connection/TunnelRecovery.h"
+#include "TAVIONE/bypass/TunnelInUse.h"
 #include "TAVIONE/connection/VPNConnectionClock.h"
-#include "TAVIONE/locations/VPNLocationService.h"
-#include "TAVIONE/restricted/RestrictedNetworkDetector.h"
+#include "TAVIONE/connection/channel/ServiceChannel.h"
+#include "TAVIONE/connection/config/PersonalConfig.h"
+#include "TAVIONE/connection/entries/EntryChooser.h"
+#include "TAVIONE/connection/flow/ConnectFlow.h"
+#include "TAVIONE/connection/flow/TrustZuriruService.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
+#include "TAVIONE/connection/profile/TunnelProfile.h"
+#include "TAVIONE/connection/recovery/TunnelRecovery.h"
+#include "TAVIONE/connection/reports/ConnectReporter.h"
+#include "TAVIONE/connection/restricted/RestrictedNetworkDetector.h"
+#include "TAVIONE/connection/traffic/TrafficWatch.h"
 #include "TAVIONE/shell/AppMessages.h"
 
 static constexpr auto autoReconnectKey = "vpnAutoReconnect";
@@ -96,6 +97,7 @@ void VPNManager::setStatus(VPNStatus status)
 {
     const VPNStatus old = status_;
     status_ = status;
+    TunnelInUse::shared().value = status == VPNStatus::connected || status == VPNStatus::connecting;
     if (status.state != old.state)
         statusDidChange(status, old);
 }

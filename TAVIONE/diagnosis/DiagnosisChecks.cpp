@@ -16,9 +16,9 @@
 #include "TAVICore/tunnel/ProviderMessages.h"
 #include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/ZuriruRequests.h"
-#include "TAVIONE/connection/TrafficCheck.h"
-#include "TAVIONE/connection/TunnelProfile.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/profile/TunnelProfile.h"
+#include "TAVIONE/connection/traffic/TrafficCheck.h"
 #include "TAVIONE/diagnosis/TargetProbes.h"
 #include "TAVIONE/network/NetworkInfo.h"
 

@@ -10,9 +10,9 @@
 #include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVICore/events/ReportsAPI.h"
 #include "TAVICore/log/AppLogger.h"
+#include "TAVIONE/connection/AutoConnect.h"
+#include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/notifications/HostedManager.h"
-#include "TAVIONE/restricted/ServiceChannelGate.h"
-#include "TAVIONE/shell/AutoConnect.h"
 #include "TAVIONE/shell/DeliverWithRetry.h"
 #include "TAVIONE/shell/Questions.h"
 #include "TAVIONE/signin/DeviceSignIn.h"
@@ -32,7 +32,7 @@ bool isSignedIn()
 
 bool requiresSignIn()
 {
-    return !isSignedIn() && !DeviceSignIn::hasPassedSignInScreen();
+    return !isSignedIn() && !ServiceChannelGate::hasPassedSignInScreen();
 }
 
 /// A device account comes back without the person's help.

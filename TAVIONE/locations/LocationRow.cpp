@@ -2,8 +2,8 @@
 
 #include "Platform/texts/Texts.h"
 #include "TAVICore/language/LocalizationManager.h"
-#include "TAVIONE/locations/ContinentGroup.h"
-#include "TAVIONE/locations/LocationSwitchCoordinator.h"
+#include "TAVIONE/connection/location/ContinentGroup.h"
+#include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 
 namespace {
 

@@ -7,9 +7,9 @@
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/network/NetworkMonitor.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/locations/LocationRow.h"
-#include "TAVIONE/locations/LocationSwitchCoordinator.h"
-#include "TAVIONE/locations/VPNLocationService.h"
 #include "TAVIONE/messages/NoticeGroup.h"
 
 namespace {

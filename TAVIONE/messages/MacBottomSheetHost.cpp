@@ -3,7 +3,7 @@
 #include "Platform/world/World.h"
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVIONE/messages/LifecycleCoordinator.h"
-#include "TAVIONE/shell/DeepLinkRouter.h"
+#include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 
 MacBottomSheetHost &MacBottomSheetHost::shared()
@@ -33,7 +33,7 @@ void MacBottomSheetHost::performLifecycleAction(const LifecycleButtonAction &act
     }
     coordinator.dismiss(true, reason);
     if (action.kind == LifecycleButtonAction::Deeplink)
-        DeepLinkRouter::handle(action.target);
+        post(LinkArrived{action.target});
     else if (action.kind == LifecycleButtonAction::OpenSettings)
         MacWindowManager::shared().showSettingsWindow();
 }

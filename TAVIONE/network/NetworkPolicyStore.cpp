@@ -6,10 +6,10 @@
 #include "Platform/time/Clock.h"
 #include "Platform/world/World.h"
 #include "TAVICore/api/APIError.h"
-#include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/network/NetworkAPI.h"
 #include "TAVICore/tunnel/RoutingLists.h"
+#include "TAVICore/tunnel/ZuriruRequests.h"
 
 namespace {
 
@@ -73,6 +73,6 @@ Task<> NetworkPolicyStore::refresh()
 
 void NetworkPolicyStore::shareWithTunnel() const
 {
-    AppGroup::defaults().set("vpnBackendDirectIP", current_.firstBackendIP().value_or(""));
+    ZuriruTransport::setDirectIP(current_.firstBackendIP().value_or(""));
     RoutingLists::storeLimitedDns(upstreamsOf(current_.limitedDns.value_or(LimitedDns())));
 }

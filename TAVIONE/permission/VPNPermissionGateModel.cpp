@@ -2,8 +2,8 @@
 
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/events/Telemetry.h"
-#include "TAVIONE/connection/PermissionExplainer.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/profile/PermissionExplainer.h"
 #include "TAVIONE/notifications/HostedManager.h"
 #include "TAVIONE/permission/MacPermissionGateHost.h"
 

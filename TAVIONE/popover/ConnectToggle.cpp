@@ -5,10 +5,10 @@
 #include "Platform/world/World.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/log/AppLogger.h"
-#include "TAVIONE/connection/TunnelRecovery.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/VPNManagerError.h"
-#include "TAVIONE/locations/LocationSwitchCoordinator.h"
+#include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
+#include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/shell/SystemExtensionManager.h"
 #include "TAVIUIKit/messages/MacFeedbackCenter.h"
 

@@ -3,9 +3,9 @@
 #include "Platform/texts/Texts.h"
 #include "TAVICore/prompts/PushPermissionGate.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/restricted/RestrictedNetworkDetector.h"
 #include "TAVIONE/messages/NoticeGroup.h"
 #include "TAVIONE/popover/ConnectToggle.h"
-#include "TAVIONE/restricted/RestrictedNetworkDetector.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "TAVICore/configurations/SubscriptionAPI.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/log/AppLogger.h"
-#include "TAVIONE/restricted/VPNRepairService.h"
+#include "TAVIONE/connection/restricted/VPNRepairService.h"
 
 static Task<bool> update(StoredSubscription source, AccountEpoch asked)
 {

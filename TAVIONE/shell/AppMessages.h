@@ -7,7 +7,7 @@
 /// The person has come back to the application.
 struct AppDidBecomeActive {};
 
-/// The desktop has handed the application a link, at its start or later. It can be any text.
+/// A link is to be followed: the desktop has handed it over, or a card or a page names it. It can be any text.
 struct LinkArrived {
     QString link;
 };

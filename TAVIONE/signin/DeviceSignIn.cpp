@@ -12,13 +12,13 @@
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/connection/VPNManager.h"
-#include "TAVIONE/locations/VPNLocationService.h"
+#include "TAVIONE/connection/config/ProtectedSource.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
+#include "TAVIONE/connection/reports/DeviceHeartbeat.h"
+#include "TAVIONE/connection/restricted/RestrictedAreaInitController.h"
+#include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/notifications/HostedManager.h"
-#include "TAVIONE/popover/ProtectedSource.h"
-#include "TAVIONE/restricted/RestrictedAreaInitController.h"
-#include "TAVIONE/restricted/ServiceChannelGate.h"
 #include "TAVIONE/signin/AuthAdapter.h"
-#include "TAVIONE/telemetry/DeviceHeartbeat.h"
 
 static bool hasToken()
 {
@@ -42,7 +42,7 @@ static bool panelMaySignIn()
         AppLogger::app.info("macOS: silent device auth refused — this person signed out on purpose");
         return false;
     }
-    if (!DeviceSignIn::hasPassedSignInScreen()) {
+    if (!ServiceChannelGate::hasPassedSignInScreen()) {
         AppLogger::app.info("macOS: silent device auth refused — this install has not passed the sign-in screen");
         ClientEventQueue::shared().track(
             {.event = "launch_auth", .reason = "no_signin", .state = "refused", .detail = "mac_popover"});
@@ -83,11 +83,6 @@ void DeviceSignIn::pause()
 bool DeviceSignIn::isPaused() const
 {
     return Clock::shared().uptime() < pausedUntil_;
-}
-
-bool DeviceSignIn::hasPassedSignInScreen()
-{
-    return Defaults::standard().get("hasShownAppleSignInGate", false);
 }
 
 bool DeviceSignIn::knownUserNeedsDoors()

@@ -32,8 +32,6 @@ public:
     void pause();
     bool isPaused() const;
 
-    /// Whether the installation has been through the sign-in screen once.
-    static bool hasPassedSignInScreen();
     /// Whether a known person has, or may have, a door of their own to come back by.
     static bool knownUserNeedsDoors();
 

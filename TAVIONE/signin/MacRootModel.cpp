@@ -7,7 +7,7 @@
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/events/Telemetry.h"
 #include "TAVICore/log/AppLogger.h"
-#include "TAVIONE/restricted/ServiceChannelGate.h"
+#include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/signin/AuthAdapter.h"
 #include "TAVIONE/signin/DeviceSignIn.h"
@@ -40,7 +40,7 @@ bool MacRootModel::showSkip() const
 bool MacRootModel::returningSignIn() const
 {
     auto &keychain = KeychainHelper::shared();
-    return DeviceSignIn::hasPassedSignInScreen() && !keychain.getToken() && keychain.getUserInfo();
+    return ServiceChannelGate::hasPassedSignInScreen() && !keychain.getToken() && keychain.getUserInfo();
 }
 
 void MacRootModel::open(bool atSignIn)
@@ -62,7 +62,7 @@ void MacRootModel::startAuthFlow()
     } else if (DeviceSignIn::knownUserNeedsDoors()) {
         AppLogger::app.info("macOS: known linked user without token — sign-in doors, not marked authenticated");
         show(Doors);
-    } else if (!keychain.getUserInfo() && !DeviceSignIn::hasPassedSignInScreen()) {
+    } else if (!keychain.getUserInfo() && !ServiceChannelGate::hasPassedSignInScreen()) {
         show(IdentityProviders::shared().apple ? Gate : Doors);
     } else if (DeviceSignIn::shared().isPaused()) {
         show(Doors);

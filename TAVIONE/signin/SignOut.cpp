@@ -6,9 +6,9 @@
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/usage/TrafficLedger.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/restricted/RestrictedAreaInitController.h"
+#include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/notifications/NotificationManager.h"
-#include "TAVIONE/restricted/RestrictedAreaInitController.h"
-#include "TAVIONE/restricted/ServiceChannelGate.h"
 #include "TAVIONE/signin/AuthAdapter.h"
 
 static constexpr auto signedOutOfAccountKey = "tavi.deviceSignedOutOfAccount";

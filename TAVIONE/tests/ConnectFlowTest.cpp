@@ -1,4 +1,4 @@
-#include "TAVIONE/connection/ConnectFlow.h"
+#include "TAVIONE/connection/flow/ConnectFlow.h"
 
 #include "Platform/defaults/Defaults.h"
 #include "Platform/files/Files.h"
@@ -14,10 +14,10 @@
 #include "TAVICore/events/AnomalyReporter.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
-#include "TAVIONE/connection/PersonalConfig.h"
 #include "TAVIONE/connection/VPNManagerError.h"
-#include "TAVIONE/locations/LocationSwitchCoordinator.h"
-#include "TAVIONE/locations/VPNLocationService.h"
+#include "TAVIONE/connection/config/PersonalConfig.h"
+#include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 
 namespace {

@@ -5,9 +5,9 @@
 #include "TAVICore/tunnel/ZuriruConnectResult.h"
 #include "TAVICore/tunnel/ZuriruFailRecord.h"
 #include "TAVICore/tunnel/ZuriruLifeRecord.h"
-#include "TAVIONE/connection/ConnectReporter.h"
-#include "TAVIONE/connection/TrafficWatch.h"
-#include "TAVIONE/connection/TunnelRecovery.h"
+#include "TAVIONE/connection/recovery/TunnelRecovery.h"
+#include "TAVIONE/connection/reports/ConnectReporter.h"
+#include "TAVIONE/connection/traffic/TrafficWatch.h"
 #include "TAVIONE/notifications/NotificationPendingRecord.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 

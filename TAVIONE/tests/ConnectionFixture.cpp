@@ -6,8 +6,8 @@
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/tunnel/DesiredState.h"
-#include "TAVIONE/connection/PermissionExplainer.h"
-#include "TAVIONE/connection/RawReachability.h"
+#include "TAVIONE/connection/profile/PermissionExplainer.h"
+#include "TAVIONE/network/RawReachability.h"
 
 #include <QTcpSocket>
 

@@ -9,7 +9,7 @@
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
-#include "TAVIONE/connection/TunnelProfile.h"
+#include "TAVIONE/connection/profile/TunnelProfile.h"
 #include "TAVIONE/diagnosis/ConnectionDiagnostics.h"
 #include "TAVIONE/diagnosis/ConnectionDiagnosticsModel.h"
 #include "TAVIONE/diagnosis/DiagnosisChecks.h"

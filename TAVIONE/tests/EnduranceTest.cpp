@@ -4,10 +4,10 @@
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
-#include "TAVIONE/connection/EntryChooser.h"
-#include "TAVIONE/locations/LocationSwitchCoordinator.h"
-#include "TAVIONE/locations/VPNLocationService.h"
-#include "TAVIONE/restricted/RestrictedNetworkDetector.h"
+#include "TAVIONE/connection/entries/EntryChooser.h"
+#include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
+#include "TAVIONE/connection/restricted/RestrictedNetworkDetector.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 
 #include <random>

@@ -1,4 +1,4 @@
-#include "TAVIONE/connection/EntryChooser.h"
+#include "TAVIONE/connection/entries/EntryChooser.h"
 #include "Platform/texts/Format.h"
 
 #include "Platform/json/Json.h"
@@ -6,8 +6,8 @@
 #include "Platform/texts/Format.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/tunnel/TrustZuriruConfig.h"
-#include "TAVIONE/connection/PersonalConfig.h"
-#include "TAVIONE/locations/VPNLocationService.h"
+#include "TAVIONE/connection/config/PersonalConfig.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 
 namespace {

@@ -2,8 +2,8 @@
 
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/credentials/KeychainHelper.h"
-#include "TAVIONE/restricted/RestrictedAreaInitController.h"
-#include "TAVIONE/shell/Presence.h"
+#include "TAVIONE/connection/restricted/RestrictedAreaInitController.h"
+#include "TAVIONE/launch/Presence.h"
 #include "TAVIONE/tests/LaunchFixture.h"
 
 /// What a person does on the way to their first connection.

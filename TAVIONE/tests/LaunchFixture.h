@@ -9,7 +9,7 @@
 #include "TAVICore/account/SilentSignIn.h"
 #include "TAVICore/api/APIClient.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
-#include "TAVIONE/shell/Launch.h"
+#include "TAVIONE/launch/Launch.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 #include "TAVIUIKit/testing/Hands.h"

@@ -3,7 +3,7 @@
 #include "DevService/testing/LiveWorld.h"
 #include "Platform/texts/Texts.h"
 #include "TAVIONE/connection/VPNManager.h"
-#include "TAVIONE/shell/Launch.h"
+#include "TAVIONE/launch/Launch.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 #include "TAVIUIKit/testing/Hands.h"
 

@@ -5,7 +5,7 @@
 #include "Platform/texts/Texts.h"
 #include "TAVICore/account/SilentSignIn.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
-#include "TAVIONE/shell/Launch.h"
+#include "TAVIONE/launch/Launch.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 #include "TAVIUIKit/testing/Hands.h"
 

@@ -4,8 +4,8 @@
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
-#include "TAVIONE/locations/LocationSwitchCoordinator.h"
-#include "TAVIONE/locations/VPNLocationService.h"
+#include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include "TAVICore/api/APIClient.h"
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
-#include "TAVIONE/locations/VPNLocationService.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include "Platform/texts/Texts.h"
 #include "TAVICore/account/SignInAPI.h"
 #include "TAVICore/api/APIClient.h"
-#include "TAVIONE/account/ForgetAccountData.h"
 #include "TAVIONE/shell/Interface.h"
+#include "TAVIONE/signin/ForgetAccountData.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 #include "TAVIUIKit/testing/Hands.h"
 

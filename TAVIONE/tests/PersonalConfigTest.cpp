@@ -1,4 +1,4 @@
-#include "TAVIONE/connection/PersonalConfig.h"
+#include "TAVIONE/connection/config/PersonalConfig.h"
 
 #include "Platform/defaults/Defaults.h"
 #include "Platform/files/Files.h"
@@ -15,9 +15,9 @@
 #include "TAVICore/tunnel/ServiceChannel.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
-#include "TAVIONE/connection/BackgroundRefresh.h"
-#include "TAVIONE/locations/VPNLocationService.h"
-#include "TAVIONE/restricted/ServiceChannelGate.h"
+#include "TAVIONE/connection/config/BackgroundRefresh.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
+#include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "TAVIONE/popover/ProtectedSource.h"
+#include "TAVIONE/connection/config/ProtectedSource.h"
 
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/configurations/SubscriptionStore.h"

@@ -3,7 +3,6 @@
 #include "Platform/texts/Wording.h"
 #include "TAVICore/protection/DNSFilterEventSink.h"
 #include "TAVICore/protection/DNSProtectionDayStore.h"
-#include "TAVIONE/account/ForgetAccountData.h"
 #include "TAVIONE/protection/DNSProtectionUploader.h"
 #include "TAVIONE/protection/ProtectionContentModel.h"
 #include "TAVIONE/protection/ProtectionCountriesModel.h"
@@ -11,6 +10,7 @@
 #include "TAVIONE/protection/ProtectionSitesModel.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/Interface.h"
+#include "TAVIONE/signin/ForgetAccountData.h"
 #include "TAVIONE/tests/ProtectionTest.h"
 #include "TAVIUIKit/testing/Hands.h"
 

@@ -1,6 +1,6 @@
 #include "Platform/desktop/Quitting.h"
 #include "Platform/testing/TestVPN.h"
-#include "TAVIONE/shell/MacQuitCoordinator.h"
+#include "TAVIONE/launch/MacQuitCoordinator.h"
 #include "TAVIONE/shell/Questions.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 

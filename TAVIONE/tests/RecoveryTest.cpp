@@ -6,7 +6,7 @@
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/LivenessGiveUp.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
-#include "TAVIONE/connection/TunnelProfile.h"
+#include "TAVIONE/connection/profile/TunnelProfile.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 

@@ -1,7 +1,7 @@
 // Back after a session has expired or was ended, in real windows.
 
 #include "TAVICore/account/AccountMessages.h"
-#include "TAVIONE/connection/StoredConfig.h"
+#include "TAVIONE/connection/config/StoredConfig.h"
 #include "TAVIONE/signin/SignOut.h"
 #include "TAVIONE/tests/FirstRunFixture.h"
 

@@ -5,11 +5,11 @@
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/tunnel/AppGroupHygiene.h"
-#include "TAVIONE/connection/WaitForTaskWithDeadline.h"
+#include "TAVIONE/connection/profile/WaitForTaskWithDeadline.h"
+#include "TAVIONE/launch/MenuBarIcon.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/DeliverWithRetry.h"
 #include "TAVIONE/shell/MacWindowManager.h"
-#include "TAVIONE/shell/MenuBarIcon.h"
 
 #include <gtest/gtest.h>
 

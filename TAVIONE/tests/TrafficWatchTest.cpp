@@ -1,4 +1,4 @@
-#include "TAVIONE/connection/TrafficWatch.h"
+#include "TAVIONE/connection/traffic/TrafficWatch.h"
 #include "Platform/testing/TestVPN.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/policy/ClientPolicy.h"

@@ -1,4 +1,4 @@
-#include "TAVIONE/connection/TunnelProfile.h"
+#include "TAVIONE/connection/profile/TunnelProfile.h"
 
 #include "Platform/testing/TestVPN.h"
 #include "Platform/texts/Texts.h"

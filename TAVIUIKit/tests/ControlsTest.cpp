@@ -21,13 +21,12 @@ TEST(Controls, KeyboardAloneReachesAndOperatesEach)
                 options: [{ text: "Today", value: 1 }, { text: "Week", value: 7 }, { text: "Month", value: 30 }]
                 onEdited: value => days = value
             }
-            SearchField { objectName: "search" }
             GrowingField { objectName: "growing"; title: "Message"; onAccepted: done += "submitted " }
             SelectableLabel { objectName: "selectable"; text: "K4-77" }
             InputField { objectName: "password"; kind: InputField.Password; title: "Password" }
         })");
     EXPECT_EQ(scene.tabRound(),
-              QStringList({"action", "icon", "switch", "segments", "search", "growing", "selectable", "password"}));
+              QStringList({"action", "icon", "switch", "segments", "growing", "selectable", "password"}));
     scene.tabTo("action");
     scene.press(Qt::Key_Return);
     scene.press(Qt::Key_Space);
@@ -42,10 +41,6 @@ TEST(Controls, KeyboardAloneReachesAndOperatesEach)
     scene.press(Qt::Key_Left);
     scene.press(Qt::Key_Left);
     EXPECT_EQ(scene.value("days"), 30);
-    scene.tabTo("search");
-    scene.press(Qt::Key_A);
-    scene.press(Qt::Key_Escape);
-    EXPECT_EQ(scene.item("search")->property("text"), "");
     scene.tabTo("growing");
     scene.press(Qt::Key_A);
     scene.press(Qt::Key_Return, Qt::ShiftModifier);

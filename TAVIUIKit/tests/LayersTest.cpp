@@ -171,7 +171,7 @@ TEST(Layers, WaitingLeavesNothingToReachAndNoWayOut)
         Item {
             property bool waits: false
             ActionButton { objectName: "below"; focus: true }
-            WaitOverlay { value: waits; text: "Please wait"; onDismissed: waits = false }
+            ModalLayer { value: waits; dismissable: false; onDismissed: waits = false; Item {} }
         })");
     scene.set("waits", true);
     EXPECT_EQ(scene.tabRound(), QStringList(""));

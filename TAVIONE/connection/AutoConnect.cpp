@@ -1,0 +1,102 @@
+#include "TAVIONE/connection/AutoConnect.h"
+
+#include "Platform/defaults/Defaults.h"
+#include "Platform/tasks/Timing.h"
+#include "Platform/vpn/VPNClient.h"
+#include "TAVICore/brand/ServiceAccount.h"
+#include "TAVICore/configurations/SubscriptionStore.h"
+#include "TAVICore/events/ClientEventQueue.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVICore/tunnel/ConfigLink.h"
+#include "TAVICore/tunnel/DesiredState.h"
+#include "TAVIONE/connection/VPNManager.h"
+
+namespace {
+
+void defer(const QString &reason)
+{
+    AppLogger::vpn.info("Auto-connect: deferred (%s)", reason);
+    ClientEventQueue::shared().track({.event = "autoconnect_deferred", .reason = reason});
+}
+
+Task<bool> fire()
+{
+    AppLogger::vpn.info("Auto-connect: connecting VPN");
+    ClientEventQueue::shared().track({.event = "autoconnect_fired"});
+    try {
+        co_return co_await VPNManager::shared().connect();
+    } catch (const std::exception &error) {
+        AppLogger::vpn.error("Auto-connect failed: %s", error.what());
+        co_return false;
+    }
+}
+
+Task<> standDownLeftover()
+{
+    auto &client = VPNClient::shared();
+    QList<VPNProfile> profiles;
+    try {
+        profiles = co_await client.loadAll();
+    } catch (const VPNError &error) {
+        AppLogger::vpn.error("Failed to check tunnel status: %s", error.what());
+    }
+    // Only now: the person may have pressed meanwhile.
+    if (DesiredState::get() != false)
+        co_return;
+    for (const auto &profile : profiles) {
+        if (auto &tunnel = client.connection(profile); isActive(tunnel.status)) {
+            AppLogger::vpn.error("Auto-connect OFF but tunnel is running — disconnecting leftover tunnel");
+            tunnel.stop();
+        }
+    }
+    VPNManager::shared().standDownVPN("autoconnect_off_at_launch");
+}
+
+bool hasOnlyTheChannel()
+{
+    const auto source = SubscriptionStore::shared().getProtectedSubscription();
+    return source && isServiceAccountConfig(source->url)
+        && std::ranges::none_of(source->configStrings, isPersonalConfig);
+}
+
+} // namespace
+
+bool AutoConnect::isOn()
+{
+    return Defaults::standard().get("autoConnect", false);
+}
+
+Task<> AutoConnect::atLaunch()
+{
+    const bool isWanted = isOn();
+    if (!isWanted)
+        defer("setting_off");
+    co_await sleep(3s);
+    auto &vpn = VPNManager::shared();
+    co_await vpn.waitForVPNManagerReady();
+    if (!isWanted)
+        co_await standDownLeftover();
+    else if (vpn.status.get() == VPNStatus::disconnected)
+        co_await fire();
+    else
+        defer("already_active");
+}
+
+Task<> AutoConnect::onceIfNeeded()
+{
+    constexpr auto doneKey = "tavi_did_auto_connect_once";
+    if (Defaults::standard().has(doneKey))
+        co_return;
+    const auto &vpn = VPNManager::shared();
+    if (hasOnlyTheChannel()) {
+        defer("no_config");
+    } else if (!vpn.status->isDown()) {
+        defer("already_active");
+        if (!vpn.isOnServiceChannel())
+            Defaults::standard().set(doneKey, true);
+    } else if (co_await fire()) {
+        Defaults::standard().set(doneKey, true);
+    } else {
+        defer("connect_failed");
+    }
+}

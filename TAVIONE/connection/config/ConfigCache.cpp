@@ -1,0 +1,122 @@
+#include "TAVIONE/connection/config/ConfigCache.h"
+
+#include "Platform/files/Files.h"
+#include "TAVICore/account/AccountEpoch.h"
+#include "TAVICore/account/SilentSignIn.h"
+#include "TAVICore/api/APIError.h"
+#include "TAVICore/brand/AppGroup.h"
+#include "TAVICore/connection/VPNConfigAPI.h"
+#include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVICore/events/AnomalyReporter.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVICore/tunnel/ConfigLink.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/config/PersonalConfig.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
+#include "TAVIONE/connection/restricted/ServiceChannelGate.h"
+
+namespace {
+
+std::optional<QString> path()
+{
+    return AppGroup::file("vpn_cache_trusttunnel.txt");
+}
+
+Task<> registerDevice()
+{
+    // The channel is up for a door then, and a guest account would overtake the person's own choice.
+    if (!ServiceChannelGate::hasPassedSignInScreen())
+        co_return;
+    if (const auto user = KeychainHelper::shared().getUserInfo()) {
+        AppLogger::vpn.error("[BG-Refresh] No auth token but userId %ld is known — skipping device auth to avoid "
+                             "duplicate user. User should re-login.",
+                             user->id);
+        co_return;
+    }
+    AppLogger::vpn.info("[BG-Refresh] No auth token, no userId — registering device via VPN tunnel...");
+    try {
+        co_await signInSilently();
+        AppLogger::vpn.info("[BG-Refresh] Device auth successful via VPN tunnel");
+    } catch (const std::exception &error) {
+        AppLogger::vpn.info("[BG-Refresh] Device auth failed: %s", error.what());
+    }
+}
+
+} // namespace
+
+std::optional<QString> ConfigCache::read()
+{
+    const auto content = Files::read(path().value_or("")).value_or(QByteArray());
+    return content.isEmpty() ? std::nullopt : std::optional(QString::fromUtf8(content));
+}
+
+void ConfigCache::write(const QString &config)
+{
+    if (const auto file = path(); file && Files::replace(*file, config.toUtf8()))
+        AppLogger::vpn.info("[BG-ConfigCache] Updated cached config (%ld chars)", config.size());
+}
+
+void ConfigCache::erase()
+{
+    if (const auto file = path())
+        Files::remove(*file);
+}
+
+void ConfigCache::remove()
+{
+    tasks_.endAll();
+    erase();
+}
+
+void ConfigCache::refreshConfigCacheInBackground(const std::optional<QString> &profileURL)
+{
+    // A link is its own source.
+    if (!profileURL || !isConfigLink(*profileURL))
+        tasks_.start(refreshFromSource(profileURL));
+}
+
+Task<> ConfigCache::refreshFromSource(std::optional<QString> profileURL)
+{
+    const auto pick = latestPick();
+    auto &config = manager_.config();
+    try {
+        const auto served =
+            co_await (profileURL ? config.loadConfig(*profileURL) : config.fetchVPNConfig("cache_refresh"));
+        if (pick != latestPick())
+            co_return;
+        VPNLocationService::shared().configsStaleSinceLocationChange = false;
+        write(served.config);
+    } catch (...) {
+        AppLogger::vpn.info("[BG-ConfigCache] Background refresh failed (non-fatal): %s", std::current_exception());
+    }
+}
+
+void ConfigCache::refreshCachedConfigAfterConnect()
+{
+    tasks_.start(refreshFromService());
+}
+
+Task<> ConfigCache::refreshFromService()
+{
+    if (!KeychainHelper::shared().getToken()) {
+        if (ServiceChannelGate::signedOutDeliberately()) {
+            AppLogger::vpn.info("[BG-Refresh] No token, but this person signed out on purpose — not registering");
+            AnomalyReporter::report("silent_auth_refused_after_signout", {{"path", "bg_config_refresh"}});
+            co_return;
+        }
+        co_await registerDevice();
+    }
+    const auto pick = latestPick();
+    try {
+        const auto reply = co_await api::fetchVPNConfig();
+        if (!reply.subscriptionUrl) {
+            AppLogger::vpn.error("[BG-Refresh] No subscriptionUrl in response");
+            co_return;
+        }
+        const auto served = co_await manager_.config().loadConfig(*reply.subscriptionUrl);
+        if (pick == latestPick())
+            write(served.config);
+    } catch (...) {
+        AppLogger::vpn.info("[BG-Refresh] Failed: %s", std::current_exception());
+    }
+}

@@ -1,0 +1,59 @@
+#include "TAVIONE/connection/config/ProtectedSource.h"
+
+#include "Platform/tasks/Timing.h"
+#include "TAVICore/account/AccountEpoch.h"
+#include "TAVICore/brand/ServiceAccount.h"
+#include "TAVICore/configurations/SubscriptionAPI.h"
+#include "TAVICore/configurations/SubscriptionStore.h"
+#include "TAVICore/connection/VPNConfigAPI.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVIONE/connection/entries/EntryChooser.h"
+#include "TAVIONE/connection/restricted/RestrictedAreaBootstrap.h"
+#include "TAVIONE/connection/restricted/ServiceChannelGate.h"
+
+void ensureProtectedSource()
+{
+    if (ServiceAccount::exists() && !SubscriptionStore::shared().getProtectedSubscription()
+        && ServiceChannelGate::allows(ServiceChannelGate::Purpose::signIn))
+        RestrictedAreaBootstrap::ensureBuiltInServiceSource();
+}
+
+Task<> upgradeProtectedSubscriptionFromAPI()
+{
+    if (!SubscriptionStore::shared().getProtectedSubscription())
+        co_return;
+    if (hasStoredEntriesBlock()) {
+        AppLogger::subscription.info(
+            "macOS upgradeProtectedSubscriptionFromAPI: entries block ready — no direct /vpn/config");
+        co_return;
+    }
+    co_await fetchProtectedSource();
+}
+
+Task<bool> fetchProtectedSource()
+{
+    const AccountEpoch asked;
+    std::optional<QString> url;
+    QStringList configs;
+    try {
+        url = (co_await withTimeout(5s, api::fetchVPNConfig())).subscriptionUrl;
+        if (url)
+            configs = co_await api::fetchSubscriptionConfigs(*url);
+    } catch (const std::exception &) {
+        // With the address known, the next refresh brings what it gives.
+        if (!url)
+            AppLogger::subscription.info("macOS: API config fetch failed — keeping bundled config");
+    }
+    if (!url || !asked.isCurrent())
+        co_return false;
+    auto &store = SubscriptionStore::shared();
+    auto source = store.getProtectedSubscription();
+    if (!source)
+        source = store.addSubscription(*url, "TAVI VPN", true, false);
+    source->url = *url;
+    if (!configs.isEmpty())
+        source->configStrings = configs;
+    store.updateSubscription(*source);
+    AppLogger::subscription.info("macOS: upgraded protected subscription from API");
+    co_return true;
+}

@@ -1,0 +1,372 @@
+#include "TAVIONE/connection/entries/EntryChooser.h"
+
+#include "Platform/json/Json.h"
+#include "Platform/tasks/Timing.h"
+#include "TAVICore/catalogue/SignedVPNEntries.h"
+#include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/events/ClientEventQueue.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVICore/network/NetworkAPI.h"
+#include "TAVICore/policy/ClientPolicy.h"
+#include "TAVICore/tunnel/StartMarks.h"
+#include "TAVICore/tunnel/ZuriruEntryRecord.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/config/PersonalConfig.h"
+#include "TAVIONE/connection/flow/ConnectFlow.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
+#include "TAVIONE/connection/recovery/TunnelRecovery.h"
+#include "TAVIONE/connection/reports/ConnectReporter.h"
+#include "TAVIONE/network/NetworkInfo.h"
+
+namespace {
+
+constexpr int wavePerSNI = 3;
+constexpr int waveSize = 16;
+constexpr auto handshakeLimit = 2.5s;
+constexpr auto handshakeGrace = 0.5s;
+constexpr auto serviceWait = 3s;
+
+QString tierName(int tier)
+{
+    static const QStringList names = {"picked", "picked_via_ru", "remembered", "others", "via_ru"};
+    return names.value(tier - EntryWalk::Picked, "reserve");
+}
+
+bool serves(const VPNEntry &entry, const QString &group)
+{
+    return entry.group && entry.group->compare(group, Qt::CaseInsensitive) == 0;
+}
+
+} // namespace
+
+bool hasStoredEntriesBlock()
+{
+    return VPNEntries::shared().current().has_value();
+}
+
+bool entriesBlockContainsGroup(const VPNEntriesBlock &block, const QString &group)
+{
+    return std::ranges::any_of(
+        block.entries, [&](const VPNEntry &entry) { return serves(entry, group) && block.order.contains(entry.id); });
+}
+
+EntryChooser::EntryChooser(VPNManager &manager) : scout(manager), updates(manager), node(manager), manager_(manager) {}
+
+std::optional<VPNEntriesBlock> EntryChooser::currentEntriesBlock() const
+{
+    return manager_.flow().selectedProfileSubscriptionUrl ? std::nullopt : VPNEntries::shared().current();
+}
+
+std::optional<EntryPick> EntryChooser::currentEntryPick() const
+{
+    const auto block = VPNEntries::shared().current();
+    if (!block)
+        return std::nullopt;
+    const auto walk = EntryWalk::plan(*block, circumstances(*block));
+    for (const auto &step : walk.plan()) {
+        if (auto pick = EntryPick::of(step, block->v, *block->credentials))
+            return pick;
+    }
+    return std::nullopt;
+}
+
+std::optional<VPNEntry> EntryChooser::currentEntry() const
+{
+    const auto block = VPNEntries::shared().storedBlock();
+    return block && lastPick_ ? block->entry(lastPick_->entryId) : std::nullopt;
+}
+
+std::optional<QString> EntryChooser::currentGroup() const
+{
+    const auto entry = currentEntry();
+    return entry && entry->group ? entry->group : VPNLocationService::shared().group(node.lastAppliedZuriruHost());
+}
+
+void EntryChooser::setWalk(std::optional<EntryWalk> walk)
+{
+    walk_ = std::move(walk);
+    refreshWalkingFlag();
+}
+
+void EntryChooser::setEntrySwitchInFlight(bool inFlight)
+{
+    entrySwitchInFlight_ = inFlight;
+    refreshWalkingFlag();
+}
+
+void EntryChooser::refreshWalkingFlag()
+{
+    const bool isWalking = walk_ || entrySwitchInFlight_ || manager_.recovery().network.awaitingNetworkForConnect();
+    if (isWalking != manager_.isWalkingEntries)
+        manager_.isWalkingEntries = isWalking;
+}
+
+EntryWalk::Circumstances EntryChooser::circumstances(const VPNEntriesBlock &block) const
+{
+    const auto &entries = VPNEntries::shared();
+    const auto &recovery = manager_.recovery();
+    const auto memory = recovery.network.currentNetworkKind();
+    auto known = EntryScout::circumstances(block, recovery.network.networkKind());
+    known.goodAt = entries.goodSavedAt(memory);
+    known.remembered = known.goodAt.keys();
+    known.relayTtl = ClientPolicy::value("relaySuccessTtlH") * 3600;
+    if (recovery.drops.isAutoReconnectInProgress())
+        known.directFailed = entries.recentlyDirectFailed(memory);
+    return known;
+}
+
+/// Keeps the walk while nothing that it was planned on has changed. False when there is none to be had.
+bool EntryChooser::planEntriesWalk()
+{
+    const auto block = VPNEntries::shared().current();
+    if (!block) {
+        dropWalk();
+        return false;
+    }
+    const auto known = circumstances(*block);
+    auto walk = EntryWalk::plan(*block, known);
+    if (walk_ && !walk_->exhausted() && walk_->blockV == walk.blockV && walk_->group == walk.group
+        && walk_->directBlocked == walk.directBlocked && walkDirectFailed_ == known.directFailed)
+        return true;
+
+    walkDirectFailed_ = known.directFailed;
+    if (walk.plan().empty()) {
+        dropWalk();
+        return false;
+    }
+    const auto memory = manager_.recovery().network.currentNetworkKind();
+    preProbeAge_ = scout.seed(walk, memory);
+    AppLogger::vpn.info("Entries walk: %ld steps (block v%ld, group %s, current %s, %s remembered %ld)",
+                        walk.plan().size(), block->v, walk.group.value_or("auto"), walk.current.value_or("all"), memory,
+                        std::ranges::count(walk.plan(), EntryWalk::Remembered, &EntryWalk::Step::tier));
+    setWalk(std::move(walk));
+    return true;
+}
+
+Task<> EntryChooser::probeEntriesBeforeConnect()
+{
+    const bool isFirst = manager_.recovery().burst.connectAttemptNumber <= 1;
+    if (isFirst)
+        dropWalk();
+    manager_.reporter().beginConnectSeries();
+    if (isFirst && hasStoredEntriesBlock() && updates.areNetListsStale())
+        co_await updates.fetchNetLists("connect", serviceWait);
+    if (co_await isCancelled() || !planEntriesWalk())
+        co_return;
+    if (walk_->needsReserve()) {
+        if (!manager_.recovery().network.deviceOffline())
+            co_await askForReserve();
+        if (co_await isCancelled())
+            co_return;
+        appendReserveEntries();
+    }
+    co_await probeInWaves();
+    // The attempt began without a walk, and so with the long limit.
+    if (isFirst && !co_await isCancelled())
+        manager_.recovery().handleConnectStuck();
+}
+
+Task<> EntryChooser::askForReserve()
+{
+    const auto begun = Clock::shared().uptime();
+    try {
+        // The signed list rides on the reply.
+        co_await withTimeout(serviceWait, api::fetchNetworkPolicy());
+        AppLogger::vpn.info("Entries walk: steps 1–5 failed — reserve asked from the server in %ld ms",
+                            qint64((Clock::shared().uptime() - begun) / 1ms));
+    } catch (...) {
+        AppLogger::vpn.info("Entries walk: reserve ask failed (%s) — last accepted list", std::current_exception());
+    }
+}
+
+void EntryChooser::appendReserveEntries()
+{
+    if (!walk_ || !walk_->needsReserve())
+        return;
+    const auto reserve = SignedVPNEntries::shared().current().value_or(VPNEntriesPayload());
+    walk_->appendReserve(reserve.entries, reserve.v, VPNEntries::shared().recentlyFailedAt());
+    AppLogger::vpn.info("Entries walk: reserve %ld entries appended (v%ld)", reserve.entries.size(), reserve.v);
+}
+
+Task<> EntryChooser::probeInWaves()
+{
+    const auto &network = manager_.recovery().network;
+    qsizetype answered = 0, probed = 0, waves = 0;
+    while (walk_ && answered == 0 && manager_.status.get() != VPNStatus::connected) {
+        const auto wave = walk_->toProbe(wavePerSNI, waveSize);
+        if (wave.empty())
+            break;
+        if (network.deviceOffline()) {
+            AppLogger::vpn.info("Entries probe: no network — no verdict");
+            co_return;
+        }
+        const auto answers =
+            co_await EntryProbe::run(EntryWalk::targets(wave), handshakeLimit, handshakeGrace, Route::OutsideTunnel);
+        if (network.deviceOffline()) {
+            AppLogger::vpn.info("Entries probe: network lost during the probe — answers dropped");
+            co_return;
+        }
+        if (walk_)
+            walk_->noteWave(wave, answers);
+        answered = std::ranges::count_if(answers, &EntryProbe::Answer::ok);
+        probed += std::ssize(wave);
+        ++waves;
+    }
+    if (waves > 0) {
+        AppLogger::vpn.info("Entries probe: %ld/%ld answered in %ld wave(s) via %s", answered, probed, waves,
+                            walk_ ? walk_->probeInterface.value_or("?") : "?");
+    }
+}
+
+std::optional<EntryPick> EntryChooser::nextEntryPick()
+{
+    auto &entries = VPNEntries::shared();
+    const auto block = entries.current();
+    if (!block || !planEntriesWalk())
+        return std::nullopt;
+    appendReserveEntries();
+    const auto step = walk_->next();
+    if (!step)
+        return std::nullopt;
+    walk_->markTried(*step);
+    noteStep(*step);
+    entries.noteGoodCandidate(step->entry.id, step->address, step->h3,
+                              manager_.recovery().network.currentNetworkKind());
+    noteLocationMove(*step);
+    return EntryPick::of(*step, step->reserve ? walk_->reserveV : block->v, *block->credentials);
+}
+
+void EntryChooser::noteStep(const EntryWalk::Step &step)
+{
+    const auto &plan = walk_->plan();
+    const auto attempt = walk_->tried.size() + walk_->retried.size();
+    const qint64 dead = std::ranges::count_if(plan, [this](const auto &other) { return walk_->probeDead(other); });
+    stepFields_ = {{"tier", tierName(step.tier)},
+                   {"batch", step.tier},
+                   {"step", step.tier},
+                   {"attempt", attempt},
+                   {"steps", qint64(plan.size())},
+                   {"probe", walk_->probeVerdict(step)},
+                   {"probeDead", dead},
+                   {"probeIface", toJson(walk_->probeInterface)},
+                   {"preProbe", toJson(preProbeAge_)}};
+    AppLogger::vpn.info("Entries walk step %ld/%ld: entry %ld tier %s batch %ld probe %s%s%s", attempt, plan.size(),
+                        step.entry.id, tierName(step.tier), step.tier, walk_->probeVerdict(step), step.h3 ? " h3" : "",
+                        step.relay ? " via relay " + QString::number(step.relay->id) : "");
+}
+
+void EntryChooser::noteLocationMove(const EntryWalk::Step &step)
+{
+    if (step.reserve || !walk_->group || serves(step.entry, *walk_->group))
+        return;
+    if (!leftGroup_) {
+        AppLogger::vpn.error("Every entry of the chosen group %s failed — moving to entry %ld of %s", *walk_->group,
+                             step.entry.id, step.entry.group.value_or("?"));
+        auto context = NetworkInfo::facts();
+        context["entryId"] = step.entry.id;
+        context["entriesV"] = walk_->blockV;
+        ClientEventQueue::shared().track({.event = "location_switch",
+                                          .reason = walk_->group,
+                                          .state = "entries_failed",
+                                          .result = "auto_switch",
+                                          .context = context});
+    }
+    leftGroup_ = walk_->group;
+}
+
+void EntryChooser::notePick(const std::optional<EntryPick> &pick)
+{
+    lastPick_ = pick;
+    if (!pick)
+        stepFields_ = {};
+    VPNEntries::shared().noteAttempt(lastConnectEntryId(), pick && pick->h3, lastConnectRelay());
+    const auto &locations = VPNLocationService::shared();
+    StartMarks::notePick(locations.explicitSelection().value_or("*"), locations.hasSelectableExplicitChoice());
+}
+
+std::optional<qint64> EntryChooser::lastConnectEntryId() const
+{
+    return lastPick_ ? std::optional(lastPick_->entryId) : std::nullopt;
+}
+
+std::optional<QString> EntryChooser::lastConnectRelaySNI() const
+{
+    const auto hints = lastPick_ ? ZuriruEntryRecord::entryHints(lastPick_->uri) : std::nullopt;
+    return hints ? std::optional(hints->sni) : std::nullopt;
+}
+
+QJsonObject EntryChooser::lastConnectEntryFields() const
+{
+    auto fields = stepFields_;
+    if (manager_.flow().foreignVPNAtAttemptStart)
+        fields["foreignAtStart"] = true;
+    if (!lastPick_)
+        return fields;
+    fields["entryId"] = lastPick_->entryId;
+    fields["transport"] = lastPick_->h3 ? "h3" : "h2";
+    fields["entriesV"] = lastPick_->version;
+    fields["route"] = lastPick_->relay ? "via_ru" : lastPick_->from == "reserve" ? "reserve" : "direct";
+    if (const auto &relay = lastPick_->relay) {
+        fields["relayId"] = relay->id;
+        fields["relayAddr"] = relay->addr;
+        fields["relayDrainSkipped"] = walk_ ? walk_->relayDrainSkipped : 0;
+    }
+    return fields;
+}
+
+std::optional<qint64> EntryChooser::runningEntryId() const
+{
+    const auto started = ZuriruEntryRecord::startedEntryId();
+    return started ? started : lastConnectEntryId();
+}
+
+void EntryChooser::pointAtChosenLocation()
+{
+    const auto pick = currentEntriesBlock() ? currentEntryPick() : std::nullopt;
+    if (!pick || zuriruMarkerPointsAtServiceChannel())
+        return;
+    notePick(pick);
+    node.noteApplied(pick->uri);
+    manager_.config().repointZuriruMarker(pick->uri);
+}
+
+void EntryChooser::dropChoiceIfRaisedElsewhere()
+{
+    auto &locations = VPNLocationService::shared();
+    const auto chosen = std::exchange(leftGroup_, {});
+    // A location that was picked since has not failed.
+    if (!chosen || locations.explicitSelection().value_or("").toLower() != *chosen)
+        return;
+    const auto block = VPNEntries::shared().current();
+    const auto id = runningEntryId();
+    const auto entry = block && id ? block->entry(*id) : std::nullopt;
+    if (!entry || !entry->group || serves(*entry, *chosen))
+        return;
+    AppLogger::vpn.info("Raised in %s instead of the chosen %s — the choice is dropped", *entry->group, *chosen);
+    locations.dropExplicitSelection();
+}
+
+bool EntryChooser::recoverFromEntryDown(const QString &reason, QJsonObject fields)
+{
+    // Until an attempt's tunnel has started, the extension's record is that of an earlier one.
+    const auto id = manager_.flow().isSwitching ? lastConnectEntryId() : runningEntryId();
+    if (!id || !currentEntriesBlock())
+        return false;
+    VPNEntries::shared().markFailed(*id, manager_.recovery().network.currentNetworkKind());
+    AppLogger::vpn.error("Recovery (%s): entry %ld is down — marked failed, raising on the next entry without "
+                         "/vpn/config",
+                         reason, *id);
+    fields["entryId"] = *id;
+    ConnectReporter::reportFailover("entry_next", reason, fields);
+    return true;
+}
+
+void EntryChooser::erase()
+{
+    VPNEntries::shared().clear();
+    lastPick_.reset();
+    stepFields_ = {};
+    leftGroup_.reset();
+    node.endpointOverride.reset();
+    node.noteApplied({});
+}

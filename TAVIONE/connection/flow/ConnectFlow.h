@@ -1,0 +1,81 @@
+#pragma once
+
+#include "Platform/tasks/TaskOwner.h"
+#include "Platform/time/Clock.h"
+#include "TAVIONE/connection/ConnectRequest.h"
+#include "TAVIONE/connection/config/ServedConfig.h"
+#include "TAVIONE/connection/flow/EngineWatch.h"
+
+#include <source_location>
+
+class ConnectAttempt;
+class VPNManager;
+
+/// How a reconnect differs from the plain one.
+struct ReconnectOptions {
+    /// As for disconnect().
+    std::optional<QString> cutWhy;
+    /// Runs between the two tunnels.
+    std::function<Task<>()> whileDown;
+    /// What is raised afterwards.
+    ConnectRequest request{.automatic = true};
+};
+
+/// Raises and lowers the tunnel: one connect at a time, from its gates to the engine's start, and the one
+/// disconnect that ends every session.
+class ConnectFlow {
+public:
+    explicit ConnectFlow(VPNManager &manager);
+    ~ConnectFlow();
+
+    /// True when the engine took the start; only the status tells whether a tunnel comes of it. False when the
+    /// connect was turned away or overtaken. Throws what made it fail, after the status has shown it.
+    /// A press joins a running connect that wants the same, and overtakes any other; all other callers yield to
+    /// it. Only a press is given up when the caller's task is cancelled.
+    Task<bool> connect(ConnectRequest request);
+    /// Starts taking the tunnel down, and ends a connect that is under way.
+    void disconnect(bool userInitiated, const std::optional<QString> &cutWhy = {},
+                    std::source_location caller = std::source_location::current());
+    /// Returns when the tunnel is down, or is taken to be. Cancelling doesn't shorten it.
+    Task<> disconnectAndWait(std::source_location caller = std::source_location::current());
+    /// Lowers the tunnel, waits and raises it again, unless somebody connected or switched off in between. When
+    /// that fails, the wish to be connected is restored. Never throws, and cancelling doesn't reach it.
+    Task<bool> reconnect(QString why, ReconnectOptions options = {},
+                         std::source_location caller = std::source_location::current());
+
+    /// Rises with every connect that passes its gates, and with every disconnect.
+    int connectGeneration() const { return generation_; }
+    /// Whether nobody has connected, disconnected or switched off since then.
+    bool isUndisturbedSince(int generation) const;
+    bool isConnectInFlight() const { return attempt_ != nullptr; }
+
+    /// Follows the engine's status from now on, as if nothing had been seen of it yet.
+    void observeEngineStatus() { engine_.observeEngineStatus(); }
+    /// Stops the engine, and hears nothing more of the tunnel that it carried.
+    void abandonEngine();
+
+    /// True while a committed attempt has neither come up nor ended. Despite the name, this is no change of location.
+    bool isSwitching = false;
+    /// "manual" or "auto".
+    QString connectTriggerHint = "manual";
+    /// The source that the latest connect was given.
+    std::optional<QString> selectedProfileSubscriptionUrl;
+    bool foreignVPNAtAttemptStart = false;
+    /// Why the latest connect got no fresh configuration.
+    std::optional<ConfigFetchFailure> lastConnectConfigFetch;
+
+private:
+    Task<bool> run(std::shared_ptr<ConnectAttempt> attempt, Task<bool> previous);
+    Task<bool> raiseAgain(QString why, ReconnectOptions options, int generation);
+    void nextGeneration();
+    void forceDown();
+
+    VPNManager &manager_;
+    EngineWatch engine_;
+    int generation_ = 0;
+    /// The latest connect while it runs, and its task.
+    std::shared_ptr<ConnectAttempt> attempt_;
+    Task<bool> running_;
+    Timer stopLimit_;
+    TaskOwner tasks_;
+};

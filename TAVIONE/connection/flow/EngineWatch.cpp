@@ -1,0 +1,175 @@
+#include "TAVIONE/connection/flow/EngineWatch.h"
+
+#include "Platform/tasks/Timing.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVICore/tunnel/DesiredState.h"
+#include "TAVIONE/bypass/BypassSettingsManager.h"
+#include "TAVIONE/connection/VPNConnectionClock.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/channel/ServiceChannel.h"
+#include "TAVIONE/connection/config/PersonalConfig.h"
+#include "TAVIONE/connection/flow/ConnectFlow.h"
+#include "TAVIONE/connection/location/UserGeoRefresher.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
+#include "TAVIONE/connection/profile/TunnelProfile.h"
+#include "TAVIONE/connection/recovery/TunnelRecovery.h"
+#include "TAVIONE/connection/reports/ConnectionAnalytics.h"
+#include "TAVIONE/connection/reports/DeviceHeartbeat.h"
+#include "TAVIONE/connection/traffic/TrafficWatch.h"
+#include "TAVIONE/network/EndpointResolver.h"
+#include "TAVIONE/network/NetworkPolicyStore.h"
+
+namespace {
+
+constexpr auto coldStartLimit = 6s;
+constexpr auto kickPause = 0.4s;
+constexpr auto startLimit = 30s;
+constexpr auto renameDelay = 2s;
+
+} // namespace
+
+void EngineWatch::observeEngineStatus()
+{
+    // A tunnel that was found running has been seen by whoever adopted it.
+    sawConnecting_ = manager_.status.get() == VPNStatus::connected;
+    actedOn_ = sawConnecting_ ? std::optional(TrustZuriruStatus::connected) : std::nullopt;
+    reports_ = service_.status.observe(
+        [this](TrustZuriruStatus reported) {
+            sawConnecting_ |= reported == TrustZuriruStatus::connecting || reported == TrustZuriruStatus::connected;
+            engineChanged();
+        },
+        sawConnecting_ ? service_.status.SkipFirst : service_.status.Everything);
+}
+
+void EngineWatch::release()
+{
+    if (std::exchange(isHeld_, false))
+        engineChanged();
+}
+
+/// A report only wakes this: by then the engine may be further.
+void EngineWatch::engineChanged()
+{
+    const TrustZuriruStatus state = service_.status;
+    if (isHeld_ || (state == TrustZuriruStatus::disconnected && !sawConnecting_)
+        || std::exchange(actedOn_, state) == state)
+        return;
+    switch (state) {
+    case TrustZuriruStatus::connecting:
+    case TrustZuriruStatus::reconnecting:
+        if (isLateNews())
+            return;
+        manager_.setStatus(VPNStatus::connecting);
+        if (state == TrustZuriruStatus::connecting)
+            manager_.profile().renameVPNProfileIfNeeded("connecting");
+        return;
+    case TrustZuriruStatus::connected:
+        if (!isLateNews())
+            engineConnected();
+        return;
+    case TrustZuriruStatus::disconnecting:
+        manager_.setStatus(VPNStatus::disconnecting);
+        return;
+    case TrustZuriruStatus::disconnected:
+        engineDisconnected();
+        return;
+    }
+}
+
+/// The tunnel was on its way up when it was told to stop, and nobody has wished for it since.
+bool EngineWatch::isLateNews() const
+{
+    const bool isStopping = manager_.isManualDisconnect && manager_.status.get() == VPNStatus::disconnecting;
+    if (DesiredState::get() == true || !(isStopping || manager_.isSwitchingOff()))
+        return false;
+    AppLogger::vpn.info("TrustZuriru report ignored — the VPN is being switched off");
+    return true;
+}
+
+void EngineWatch::engineConnected()
+{
+    stopWatchingStart();
+    manager_.recovery().hold.endPlannedTeardownHold("connected");
+    if (std::exchange(manager_.flow().isSwitching, false))
+        manager_.acceptConnected();
+    else
+        manager_.adoptConnected();
+    manager_.profile().armOnDemand();
+    ConnectionAnalytics::shared().countConnectionForRating();
+
+    manager_.config().cache.refreshCachedConfigAfterConnect();
+    tasks_.start([this]() -> Task<> {
+        const bool isApplied = co_await manager_.profile().refreshBypassAppliedFromZuriru();
+        BypassSettingsManager::shared().isAppliedInCurrentSession = isApplied;
+    });
+    tasks_.start(EndpointResolver::shared().refreshDynamicEndpoints());
+    tasks_.start(NetworkPolicyStore::shared().refresh());
+    if (DeviceHeartbeat::isDue())
+        tasks_.start(DeviceHeartbeat::send());
+    if (auto &locations = VPNLocationService::shared(); locations.locations().isEmpty())
+        tasks_.start(locations.joinOrLoadLocations());
+}
+
+void EngineWatch::engineDisconnected()
+{
+    stopWatchingStart();
+    VPNConnectionClock::shared().stopConnectionTimer();
+    manager_.traffic().stopPingProbe();
+    UserGeoRefresher::shared().detectIfNeeded();
+    rename_ = Clock::shared().after(renameDelay, [this] {
+        if (manager_.status.get() == VPNStatus::disconnected)
+            manager_.profile().renameVPNProfileIfNeeded("disconnected");
+    });
+
+    auto &recovery = manager_.recovery();
+    const bool isOurs = manager_.isManualDisconnect;
+    const bool isPlanned =
+        !isOurs && !manager_.channel().isOnBundledServiceAccount() && PlannedTeardownHold::readPlannedTeardown(false);
+    const bool isDrop = !isOurs && recovery.drops.wasConnected;
+    recovery.hold.beginPlannedTeardownHold(isPlanned);
+    if (isDrop) {
+        AppLogger::vpn.info("TrustZuriru disconnected unexpectedly, attempting reconnect...");
+        recovery.drops.handleUnexpectedDisconnect();
+    }
+}
+
+void EngineWatch::watchStart(int generation, const QString &config)
+{
+    kick_ = tasks_.start(kick(generation, config));
+    startLimit_ = Clock::shared().after(startLimit, [this] { startTimedOut(); });
+}
+
+void EngineWatch::stopWatchingStart()
+{
+    kick_.cancel();
+    startLimit_.stop();
+}
+
+Task<> EngineWatch::kick(int generation, QString config)
+{
+    const auto isStarting = [&] {
+        return manager_.flow().isUndisturbedSince(generation) && manager_.status.get() == VPNStatus::connecting;
+    };
+    if (!co_await sleep(coldStartLimit) || !isStarting() || service_.status != TrustZuriruStatus::disconnected)
+        co_return;
+    AppLogger::vpn.error("connect: NE cold-start no-op (no .connecting in 6s) — kicking stop→start once");
+    service_.stop();
+    if (!co_await sleep(kickPause) || !isStarting())
+        co_return;
+    manager_.setDesiredConnected(true, "connect()");
+    try {
+        co_await service_.start(config);
+    } catch (const TaskCancelled &) {
+    } catch (...) {
+        AppLogger::vpn.error("Cold-start kick restart failed: %s", std::current_exception());
+    }
+}
+
+void EngineWatch::startTimedOut()
+{
+    if (manager_.status.get() != VPNStatus::connecting)
+        return;
+    AppLogger::vpn.error("connect: TrustZuriru timeout — not connected after 30s, triggering reconnect");
+    manager_.setStatus(VPNStatus::disconnected);
+    manager_.recovery().drops.handleUnexpectedDisconnect();
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "Platform/tasks/TaskOwner.h"
+#include "TAVIONE/connection/flow/TrustZuriruService.h"
+
+class VPNManager;
+
+/// Turns what the engine reports into the application's status, and bounds a start of which it reports nothing.
+class EngineWatch {
+public:
+    explicit EngineWatch(VPNManager &manager) : manager_(manager) {}
+
+    /// Forgets what it has seen so far.
+    void observeEngineStatus();
+    /// While an attempt prepares, the status is the attempt's: the engine's state counts again from the release on.
+    void hold() { isHeld_ = true; }
+    void release();
+
+    /// Starts a silent engine once more, and gives up a start that doesn't come to an end.
+    void watchStart(int generation, const QString &config);
+    void stopWatchingStart();
+
+private:
+    void engineChanged();
+    bool isLateNews() const;
+    void engineConnected();
+    void engineDisconnected();
+    Task<> kick(int generation, QString config);
+    void startTimedOut();
+
+    VPNManager &manager_;
+    /// Made with the manager, so that it hears of a tunnel which is found running.
+    TrustZuriruService &service_ = TrustZuriruService::shared();
+    Observation reports_;
+    /// Before that, "disconnected" is the end of an older tunnel.
+    bool sawConnecting_ = false;
+    std::optional<TrustZuriruStatus> actedOn_;
+    bool isHeld_ = false;
+    Task<> kick_;
+    Timer startLimit_, rename_;
+    TaskOwner tasks_;
+};

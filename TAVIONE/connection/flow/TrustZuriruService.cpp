@@ -1,0 +1,132 @@
+#include "TAVIONE/connection/flow/TrustZuriruService.h"
+
+#include "Platform/log/LogRedaction.h"
+#include "Platform/network/Address.h"
+#include "Platform/network/HostAndPort.h"
+#include "Platform/network/Network.h"
+#include "Platform/tasks/Timing.h"
+#include "Platform/world/World.h"
+#include "TAVICore/events/ClientEventQueue.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVICore/tunnel/StartMarks.h"
+#include "TAVICore/tunnel/TrustZuriruConfig.h"
+#include "TAVICore/tunnel/TrustZuriruError.h"
+#include "TAVIONE/bypass/BypassSettingsManager.h"
+#include "TAVIONE/connection/flow/VpnManager.h"
+
+namespace {
+
+constexpr auto dnsCacheTTL = 300s;
+constexpr auto lookupLimit = 10s;
+
+/// What follows "key = " in the document's first such line.
+QString valueOf(const QString &key, const QString &document)
+{
+    return QRegularExpression('^' + key + " =(.*)", QRegularExpression::MultilineOption).match(document).captured(1);
+}
+
+void reportConfigFacts(const QString &document)
+{
+    const auto addresses = valueOf("addresses", document).count('"') / 2;
+    ClientEventQueue::shared().track(
+        {.event = "zuriru_config_facts",
+         .result = addresses > 0 ? "ok" : "no_addresses",
+         .context = {{"addresses", addresses},
+                     {"hasHostname", true},
+                     {"tomlBytes", document.toUtf8().size()},
+                     {"hasListenerTun", document.contains("[listener.tun]")},
+                     {"healthCheckMs", valueOf("health_check_timeout_ms", document).toLongLong()},
+                     {"upstreamTimeoutMs", valueOf("timeout_ms", document).toLongLong()}}});
+}
+
+} // namespace
+
+const QStringList &textsOf(TrustZuriruStatus)
+{
+    static const QStringList texts = {"disconnected", "connecting", "connected", "reconnecting", "disconnecting"};
+    return texts;
+}
+
+TrustZuriruService &TrustZuriruService::shared()
+{
+    return World::shared<TrustZuriruService>();
+}
+
+TrustZuriruService::TrustZuriruService()
+{
+    setupVpnManager();
+}
+
+TrustZuriruService::~TrustZuriruService() = default;
+
+void TrustZuriruService::setupVpnManager()
+{
+    const auto report = [this, number = ++managers_](TrustZuriruStatus state) {
+        if (number != managers_)
+            return;
+        AppLogger::vpn.info("TrustZuriruService state changed: %ld -> %s", int(state), textsOf(state)[int(state)]);
+        status = state;
+    };
+    vpnManager_ = std::make_shared<VpnManager>(report, vpnManager_ != nullptr);
+}
+
+Task<> TrustZuriruService::start(QString uri)
+{
+    uri = TrustZuriruConfig::addingStoredEntryCredentials(uri);
+    AppLogger::vpn.info("TrustZuriruService parsing URI: %s", LogRedaction::uri(uri));
+    auto config = TrustZuriruConfig::parse(uri);
+    if (!config) {
+        AppLogger::vpn.error("TrustZuriruService FAILED to parse URI: %s", LogRedaction::uri(uri));
+        throw TrustZuriruError(TrustZuriruError::invalidUri);
+    }
+    config->dnsFilterRulesToml.clear();
+    if (const auto exclusions = BypassSettingsManager::shared().directAccessDomains(); !exclusions.isEmpty()) {
+        AppLogger::vpn.info("TrustZuriruService injecting %ld bypass exclusion(s): %s", exclusions.size(),
+                            exclusions.mid(0, 5).join(", "));
+        config->exclusions = exclusions;
+    }
+
+    const auto node = HostAndPort::parse(config->endpoint.addresses.value(0));
+    if (!node.host.isEmpty() && parseAddress(node.host).isNull()) {
+        if (const auto ip = co_await cachedOrResolvedAddress(node.host))
+            config->endpoint.addresses = {HostAndPort{*ip, node.port.value_or(TrustZuriruConfig::defaultPort)}.text()};
+    }
+
+    const auto document = config->tomlString();
+    reportConfigFacts(document);
+    StartMarks::noteAppStart();
+    const auto manager = vpnManager_;
+    co_await manager->start(document);
+    AppLogger::vpn.info("TrustZuriruService VpnManager.start() called — waiting for state callback");
+}
+
+Task<std::optional<QString>> TrustZuriruService::cachedOrResolvedAddress(QString host)
+{
+    if (dnsCache_.contains(host) && Clock::shared().uptime() - dnsCache_[host].at < dnsCacheTTL) {
+        AppLogger::vpn.info("TrustZuriruService DNS cache hit: %s -> %s", host, dnsCache_[host].ip);
+        co_return dnsCache_[host].ip;
+    }
+    try {
+        const auto ip = (co_await withTimeout(lookupLimit, Network::shared().resolve(host))).first().toString();
+        AppLogger::vpn.info("TrustZuriruService resolved: %s -> %s", host, ip);
+        dnsCache_[host] = {ip, Clock::shared().uptime()};
+        co_return ip;
+    } catch (const ConnectionError &) {
+    } catch (const TimedOut &) {
+    }
+    AppLogger::vpn.info("TrustZuriruService could not resolve %s — the engine gets the name", host);
+    co_return std::nullopt;
+}
+
+bool TrustZuriruService::stop()
+{
+    AppLogger::vpn.info("TrustZuriruService stopping VPN...");
+    return vpnManager_->stop();
+}
+
+void TrustZuriruService::reset()
+{
+    vpnManager_->stop();
+    setupVpnManager();
+    status = TrustZuriruStatus::disconnected;
+}

@@ -1,0 +1,383 @@
+#include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
+
+#include "Platform/defaults/Defaults.h"
+#include "Platform/tasks/Timing.h"
+#include "Platform/values/EnumTexts.h"
+#include "Platform/world/World.h"
+#include "TAVICore/account/AccountEpoch.h"
+#include "TAVICore/brand/AppGroup.h"
+#include "TAVICore/events/ClientEventQueue.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/config/PersonalConfig.h"
+#include "TAVIONE/connection/entries/EntryChooser.h"
+#include "TAVIONE/connection/flow/ConnectFlow.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
+#include "TAVIONE/connection/profile/TunnelProfile.h"
+#include "TAVIONE/connection/recovery/TunnelRecovery.h"
+#include "TAVIONE/connection/traffic/TrafficWatch.h"
+
+static constexpr auto deadline = 30s;
+/// In the shared defaults from the lowering of the tunnel to the end of the run.
+static constexpr auto inFlightKey = "vpnLocationSwitchInFlightAt";
+
+static VPNManager &manager()
+{
+    return VPNManager::shared();
+}
+
+static bool isOffline()
+{
+    return manager().recovery().network.deviceOffline();
+}
+
+static void track(const QString &group, ClientEventQueue::Event event)
+{
+    event.event = "location_switch";
+    event.reason = group;
+    ClientEventQueue::shared().track(event);
+}
+
+struct LocationSwitchCoordinator::Run {
+    QString group;
+    bool wasConnected = false;
+    int generation = 0;
+    /// The service refused the pick; all that is left to do is an inherited reconnect.
+    bool isRefused = false;
+    bool hasDeadZuriru = false;
+    std::optional<QString> fromHost = manager().entries().node.lastAppliedZuriruHost();
+    int userOffCount = manager().userOffCount();
+    AccountEpoch account;
+    Seconds startedAt = Clock::shared().uptime();
+
+    Seconds timeLeft() const { return deadline - (Clock::shared().uptime() - startedAt); }
+    void restartClock() { startedAt = Clock::shared().uptime(); }
+    bool isCalledOff() const
+    {
+        return !account.isCurrent() || manager().userOffCount() != userOffCount || manager().isSwitchedOff();
+    }
+};
+
+const QStringList &textsOf(LocationSwitchCoordinator::Phase)
+{
+    static const QStringList texts{"idle", "checking", "disconnecting", "notifying_server", "reconnecting"};
+    return texts;
+}
+
+LocationSwitchCoordinator &LocationSwitchCoordinator::shared()
+{
+    return World::shared<LocationSwitchCoordinator>();
+}
+
+void LocationSwitchCoordinator::start(const QString &group, bool wasConnected)
+{
+    task_.cancel();
+    answeredProbe_.reset();
+    startedOffline_ = isOffline();
+    hasTunnel_ = wasConnected || loweredAt_ || raising_.isRunning();
+    task_ = tasks_.start(perform({group, hasTunnel_, ++generation_}));
+    setPhase(Phase::notifyingServer);
+}
+
+void LocationSwitchCoordinator::setPhase(Phase phase)
+{
+    phase_ = phase;
+    Q_EMIT changed();
+}
+
+Task<> LocationSwitchCoordinator::perform(Run run)
+{
+    try {
+        co_await switchOver(&run);
+    } catch (const TaskCancelled &) {
+    }
+    if (run.generation != generation_)
+        co_return;
+    loweredAt_.reset();
+    AppGroup::defaults().remove(inFlightKey);
+    if (!manager().status->isActive())
+        manager().entries().pointAtChosenLocation();
+    setPhase(Phase::idle);
+}
+
+Task<> LocationSwitchCoordinator::switchOver(Run *run)
+{
+    if (run->wasConnected && hasStoredEntriesBlock() && manager().status.get() == VPNStatus::connected)
+        co_await probe(run);
+    const auto outcome = co_await announce(run);
+    run->isRefused = outcome.kind == LocationSelectOutcome::refused;
+    if (run->isRefused && !loweredAt_)
+        co_return;
+    if (outcome.kind == LocationSelectOutcome::accepted)
+        co_await manager().entries().updates.refreshStaleEntriesBlock(run->group, run->timeLeft() - 1s);
+    if (run->wasConnected && mayGoOn(*run) && co_await prefetch(run) && co_await lower(run))
+        co_await reconnect(run);
+}
+
+/// False for a run that was overtaken, whose time is up, or whose tunnel somebody else has taken in hand.
+bool LocationSwitchCoordinator::mayGoOn(const Run &run)
+{
+    const bool isDisturbed =
+        loweredAt_ ? !manager().flow().isUndisturbedSince(*loweredAt_) : manager().isManualDisconnect;
+    if (run.generation != generation_ || run.isCalledOff() || isDisturbed)
+        return false;
+    if (run.timeLeft() > 0s)
+        return true;
+    reportDeadline(run.group);
+    revertIfProbeAnswered(run.group, "timeout");
+    if (loweredAt_)
+        manager().profile().restoreDesiredStateAfterFailedSwitch();
+    return false;
+}
+
+Task<> LocationSwitchCoordinator::probe(Run *run)
+{
+    if (co_await isCancelled())
+        throw TaskCancelled();
+    setPhase(Phase::checking);
+    const auto verdict = co_await manager().entries().scout.probeLocationFromZuriru(run->group);
+    if (co_await isCancelled())
+        throw TaskCancelled();
+    setPhase(Phase::notifyingServer);
+    run->restartClock();
+
+    if (verdict == EntryScout::Verdict::Answers)
+        answeredProbe_ = run->group;
+    if (verdict == EntryScout::Verdict::Dead) {
+        AppLogger::vpn.error("LocationSwitch: %s did not answer the probe from the extension — switching anyway",
+                             run->group);
+        track(run->group, {.state = "probe_ignored", .detail = "probe_dead"});
+    }
+    run->hasDeadZuriru =
+        manager().status.get() == VPNStatus::connected && co_await manager().traffic().carriesNothing();
+    if (run->hasDeadZuriru) {
+        AppLogger::vpn.error(
+            "LocationSwitch: tunnel carries no inbound since the first-byte miss — skipping POST /vpn/location");
+    }
+}
+
+Task<LocationSelectOutcome> LocationSwitchCoordinator::announce(Run *run)
+{
+    if (co_await isCancelled() || !run->account.isCurrent())
+        throw TaskCancelled();
+    const bool offline = isOffline();
+    const auto outcome =
+        co_await VPNLocationService::shared().selectLocation(run->group, run->hasDeadZuriru || offline);
+    if (co_await isCancelled())
+        throw TaskCancelled();
+    switch (outcome.kind) {
+    case LocationSelectOutcome::refused:
+        track(run->group, {.state = "refused", .detail = outcome.reason});
+        AppLogger::vpn.info("LocationSwitch: refused (403 %s) — tunnel untouched, choice reverted", outcome.reason);
+        break;
+    case LocationSelectOutcome::unconfirmed: {
+        const auto *why = offline ? "no_network" : "unreachable";
+        track(run->group, {.state = "requested", .result = run->hasDeadZuriru ? "dead_zuriru" : why});
+        AppLogger::vpn.error(
+            "LocationSwitch: POST /vpn/location unreachable — the next /vpn/config carries the choice");
+        break;
+    }
+    case LocationSelectOutcome::accepted:
+        track(run->group, {.state = "requested", .result = outcome.needsReconnect ? "true" : "false"});
+    }
+    co_return outcome;
+}
+
+/// Without stored entries the new tunnel needs a configuration, and the service may be reachable only through the
+/// old one.
+Task<bool> LocationSwitchCoordinator::prefetch(Run *run)
+{
+    if (manager().status.get() != VPNStatus::connected || hasStoredEntriesBlock())
+        co_return true;
+    auto &config = manager().config();
+    std::exception_ptr error;
+    try {
+        co_await withTimeout(std::max<Seconds>(5s, run->timeLeft() - 1s), config.prefetchLocationConfig());
+        run->restartClock();
+    } catch (const std::exception &) {
+        error = std::current_exception();
+    }
+    const bool isOvertaken = co_await isCancelled() || !run->account.isCurrent();
+    if (!error && !isOvertaken)
+        co_return true;
+    config.dropPrefetchedSwitchConfig();
+    if (isOvertaken)
+        co_return false;
+
+    AppLogger::vpn.error("LocationSwitch: the new location's config did not arrive through the live tunnel — tunnel "
+                         "kept, choice reverted");
+    auto context = ConfigFetchFailure{ClientEventQueue::reason(error), config.lastConfigFetchStep()}.fields();
+    context["zuriruKept"] = "true";
+    track(run->group, {.state = "not_applied", .detail = "config_unavailable", .context = context});
+    revert();
+    co_return false;
+}
+
+Task<bool> LocationSwitchCoordinator::lower(Run *run)
+{
+    if (!mayGoOn(*run))
+        co_return false;
+    setPhase(Phase::disconnecting);
+    AppGroup::defaults().set(inFlightKey, Clock::shared().now());
+    if (!loweredAt_) {
+        AppLogger::vpn.info("LocationSwitch: disconnecting after the server accepted");
+        manager().recovery().stopBurst("location_switch");
+        manager().disconnect(false);
+        loweredAt_ = manager().flow().connectGeneration();
+    }
+    manager().entries().pointAtChosenLocation();
+
+    bool isDown = co_await manager().waitForStatus(VPNStatus::disconnected, std::min<Seconds>(12s, run->timeLeft()));
+    if (!mayGoOn(*run))
+        co_return false;
+    setPhase(Phase::reconnecting);
+    if (!isDown) {
+        AppLogger::vpn.error("LocationSwitch: disconnect did not complete within 12s — continuing anyway");
+        isDown = co_await manager().waitForStatus(VPNStatus::disconnected, std::min<Seconds>(6s, run->timeLeft()));
+    }
+    if (isDown)
+        co_await sleep(0.5s);
+    if (!mayGoOn(*run))
+        co_return false;
+    if (!isDown) {
+        AppLogger::vpn.error("LocationSwitch: skipping reconnect — still not .disconnected after 18s total");
+        failSwitch(run->group, "reconnect_skipped");
+    }
+    co_return isDown;
+}
+
+/// Neither the deadline nor a newer pick cancels the connect: it tells its outcome whenever that comes.
+Task<> LocationSwitchCoordinator::reconnect(Run *run)
+{
+    AppLogger::vpn.info("LocationSwitch: reconnecting with new location (%ld s of the deadline left)",
+                        qint64(run->timeLeft() / 1s));
+    raising_ = tasks_.start(raise(*run));
+    try {
+        co_await withTimeout(std::max<Seconds>(1s, run->timeLeft()), raising_);
+    } catch (const TimedOut &) {
+        reportDeadline(run->group);
+    }
+}
+
+Task<> LocationSwitchCoordinator::raise(Run run)
+{
+    auto &flow = manager().flow();
+    if (!mayGoOn(run))
+        co_return;
+    const int lowered = *std::exchange(loweredAt_, {});
+    manager().isManualDisconnect = false;
+    QString failure;
+    try {
+        if (!co_await flow.connect({}))
+            failure = "the connect was turned away";
+    } catch (const std::exception &) {
+        failure = describe(std::current_exception());
+    }
+    if (run.generation != generation_ || run.isCalledOff())
+        co_return;
+
+    const bool isLate = !isSwitching();
+    if (isOffline()) {
+        track(run.group, {.state = "no_network"});
+    } else if (failure.isEmpty()) {
+        if (!run.isRefused)
+            confirmSwitch(run, isLate ? std::optional("after_timeout") : std::nullopt);
+    } else if (flow.connectGeneration() <= lowered + 1 && !manager().status->isActive()) {
+        AppLogger::vpn.error("LocationSwitch: reconnect failed%s: %s", isLate ? " after the deadline" : "", failure);
+        failSwitch(run.group, isLate ? "connect_failed_after_timeout" : "connect_failed");
+    }
+}
+
+void LocationSwitchCoordinator::confirmSwitch(const Run &run, const std::optional<QString> &detail)
+{
+    const auto &locations = VPNLocationService::shared();
+    const auto toHost = manager().entries().node.lastAppliedZuriruHost();
+    const auto applied = locations.group(toHost);
+    const bool isElsewhere = applied && applied != run.group;
+    const bool isWalked = isElsewhere && hasStoredEntriesBlock();
+
+    const auto &fetchFailure = manager().flow().lastConnectConfigFetch;
+    auto context = fetchFailure ? fetchFailure->fields() : QJsonObject();
+    context["fromHost"] = run.fromHost.value_or("");
+    context["toHost"] = toHost.value_or("");
+    context["appliedGroup"] = locations.groupLabel(toHost);
+    if (isWalked)
+        context["entries"] = "moved";
+    const auto *known = isElsewhere ? "stale_entry" : "confirmed";
+    track(run.group, {.state = applied ? known : "unknown", .detail = detail, .context = context});
+
+    if (isWalked) {
+        AppLogger::vpn.info(
+            "LocationSwitch: the walk raised %s instead of %s — not reverted, the walk drops the choice", *applied,
+            run.group);
+    } else if (isElsewhere) {
+        failSwitch(run.group, "stale_entry");
+    }
+    answeredProbe_.reset();
+}
+
+void LocationSwitchCoordinator::failSwitch(const QString &group, const QString &why)
+{
+    track(group, {.state = "not_applied", .detail = why});
+    revertIfProbeAnswered(group, why);
+    manager().profile().restoreDesiredStateAfterFailedSwitch();
+}
+
+void LocationSwitchCoordinator::reportDeadline(const QString &group) const
+{
+    AppLogger::vpn.error("LocationSwitch: overall deadline (%ld s) hit in phase %s", deadline.count(), textOf(phase_));
+    track(group, {.state = "not_applied", .result = "timeout", .detail = textOf(phase_)});
+}
+
+void LocationSwitchCoordinator::revertIfProbeAnswered(const QString &group, const QString &why)
+{
+    if (answeredProbe_ != group)
+        return;
+    answeredProbe_.reset();
+    QJsonObject context{{"why", why}};
+    if (const auto &probe = manager().entries().scout.lastLocationProbe) {
+        context["probeIface"] = probe->iface.value_or("");
+        context["probeOk"] = QString::number(probe->ok);
+        context["probeLate"] = QString::number(probe->late);
+        context["probeTotal"] = QString::number(probe->total);
+    }
+    track(group, {.state = "reverted", .detail = why, .context = context});
+    AppLogger::vpn.error("LocationSwitch: %s answered the probe but the switch failed (%s) — choice reverted", group,
+                         why);
+    revert();
+}
+
+void LocationSwitchCoordinator::revert()
+{
+    auto &locations = VPNLocationService::shared();
+    tasks_.start(locations.restoreServerSelection(locations.rollbackAfterFailedSwitch()));
+}
+
+void LocationSwitchCoordinator::handleZuriruMarkerWriteFailure()
+{
+    const auto &locations = VPNLocationService::shared();
+    auto group = locations.selectedGroup().get();
+    if (const auto displayed = locations.displayedLocation(); !group && displayed)
+        group = displayed->group;
+    if (group)
+        failSwitch(*group, "marker_write_failed");
+    else
+        AppLogger::vpn.error("LocationSwitch: the tunnel's file was not written, and no location is known to tell of");
+}
+
+void LocationSwitchCoordinator::restoreAfterInterruptedSwitch()
+{
+    const auto at = AppGroup::defaults().get(inFlightKey, 0.0);
+    if (at <= 0)
+        return;
+    AppGroup::defaults().remove(inFlightKey);
+    const Seconds age(Clock::shared().now() - at);
+    if (age < 0s || age >= 600s) {
+        AppLogger::vpn.info("LocationSwitch: the marker is stale (%ld s) — nothing to restore", qint64(age / 1s));
+        return;
+    }
+    AppLogger::vpn.error("LocationSwitch: the last run ended in the middle of a switch %ld s ago — restoring the wish "
+                         "to be connected and on-demand",
+                         qint64(age / 1s));
+    manager().profile().restoreDesiredStateAfterFailedSwitch();
+}

@@ -1,0 +1,75 @@
+#pragma once
+
+#include "Platform/tasks/TaskOwner.h"
+#include "Platform/time/Clock.h"
+
+#include <QObject>
+
+struct LocationSelectOutcome;
+
+/// Moves the connection to a location that the person picked: tells the service, takes the tunnel down, raises it
+/// there and looks where it landed, all within half a minute. A newer pick takes over.
+class LocationSwitchCoordinator : public QObject {
+    Q_OBJECT
+
+public:
+    enum class Phase { idle, checking, disconnecting, notifyingServer, reconnecting };
+
+    static LocationSwitchCoordinator &shared();
+
+    /// Whether a change of location is running. ConnectFlow::isSwitching is another matter.
+    bool isSwitching() const { return phase_ != Phase::idle; }
+    /// And has a tunnel to raise anew: for a person who was not connected it only tells the service.
+    bool movesTunnel() const { return isSwitching() && hasTunnel_; }
+    Phase phase() const { return phase_; }
+    /// Whether the device counted as offline at the latest start.
+    bool startedOffline() const { return startedOffline_; }
+
+    /// After VPNLocationService::recordSelection(). `wasConnected` is true for connecting too.
+    void start(const QString &group, bool wasConnected);
+    /// A connect could not write "vpn_config.json", during a switch or not.
+    void handleZuriruMarkerWriteFailure();
+    /// At launch: restores the wish to be connected when the last process ended in the middle of a switch.
+    static void restoreAfterInterruptedSwitch();
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    struct Run;
+
+    // The way forward. A step that answers false has ended the run.
+    Task<> perform(Run run);
+    Task<> switchOver(Run *run);
+    Task<> probe(Run *run);
+    Task<LocationSelectOutcome> announce(Run *run);
+    Task<bool> prefetch(Run *run);
+    Task<bool> lower(Run *run);
+    Task<> reconnect(Run *run);
+    Task<> raise(Run run);
+    bool mayGoOn(const Run &run);
+    void setPhase(Phase phase);
+
+    // How it ends.
+    void confirmSwitch(const Run &run, const std::optional<QString> &detail);
+    void failSwitch(const QString &group, const QString &why);
+    void reportDeadline(const QString &group) const;
+    void revertIfProbeAnswered(const QString &group, const QString &why);
+    void revert();
+
+    Phase phase_ = Phase::idle;
+    bool startedOffline_ = false;
+    bool hasTunnel_ = false;
+    /// The number of the latest run.
+    int generation_ = 0;
+    /// The location whose entries answered through the tunnel: only such a choice is put back when the switch fails.
+    std::optional<QString> answeredProbe_;
+    /// The connection's generation after a run has lowered the tunnel, until one raises it: a duty that a newer
+    /// pick inherits.
+    std::optional<int> loweredAt_;
+    Task<> task_;
+    Task<> raising_;
+    TaskOwner tasks_;
+};
+
+const QStringList &textsOf(LocationSwitchCoordinator::Phase);

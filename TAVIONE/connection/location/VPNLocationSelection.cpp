@@ -1,0 +1,264 @@
+// Which location is chosen: how a pick is recorded, told to the service, taken back and repaired.
+
+#include "Platform/defaults/Defaults.h"
+#include "Platform/tasks/Timing.h"
+#include "Platform/values/Messages.h"
+#include "TAVICore/account/AccountCaches.h"
+#include "TAVICore/account/AccountEpoch.h"
+#include "TAVICore/api/APIError.h"
+#include "TAVICore/catalogue/CatalogueAPI.h"
+#include "TAVICore/connection/VPNAssignment.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVICore/tunnel/TunnelRecords.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/entries/EntryChooser.h"
+#include "TAVIONE/connection/flow/ConnectFlow.h"
+#include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
+#include "TAVIONE/connection/profile/TunnelProfile.h"
+#include "TAVIONE/connection/recovery/TunnelRecovery.h"
+
+static constexpr auto selectedKey = "vpn_selected_group";
+static constexpr auto explicitKey = "vpn_selected_group_explicit";
+static constexpr auto pickAtKey = "vpn_last_explicit_pick_at";
+
+static bool isExplicit()
+{
+    return Defaults::standard().get(explicitKey, false);
+}
+
+/// As against a reason that lies with the person or this program, which doesn't call for another location.
+static bool isUnselectableForNodeState(const VPNLocation &location)
+{
+    static const QStringList nodeStates{"maintenance", "disabled", "overload", "overloaded", "temporarily_unavailable",
+                                        "full"};
+    return location.isSelectable == false
+        && location.unselectableIsNodeState.value_or(nodeStates.contains(location.unselectableReason.value_or("")));
+}
+
+/// The code of an error by which the service forbids the pick.
+static std::optional<QString> refusalIn(const std::exception_ptr &thrown)
+{
+    const auto error = errorAs<APIError>(thrown);
+    if (!error || (error->httpStatusCode != 403 && error->kind != APIError::DeviceLimitReached))
+        return {};
+    return error->serverCode.value_or("unknown").toLower();
+}
+
+void VPNLocationService::loadSelection()
+{
+    selectedGroup_ = Defaults::standard().get<QString>(selectedKey);
+    if (const auto at = Defaults::standard().get(pickAtKey, 0.0); at > 0)
+        lastExplicitPickAt_ = at;
+}
+
+/// Only the person's own pick outlives the process.
+void VPNLocationService::choose(const Choice &choice)
+{
+    auto &defaults = Defaults::standard();
+    defaults.set(selectedKey, choice.isExplicit ? choice.group : Group());
+    defaults.set(explicitKey, choice.isExplicit);
+    defaults.set(pickAtKey, choice.pickAt);
+    lastExplicitPickAt_ = choice.pickAt;
+    selectedGroup_ = choice.group;
+    Q_EMIT changed();
+}
+
+VPNLocationService::Group VPNLocationService::explicitSelection() const
+{
+    return isExplicit() ? selectedGroup_.get() : Group();
+}
+
+void VPNLocationService::recordSelection(const Group &group)
+{
+    const bool isRepeated = isExplicit() && group == selectedGroup_.get();
+    // Several picks in one switch all go back to what was before it.
+    const bool keepsEarlier = selectionBeforeLastPick_ && LocationSwitchCoordinator::shared().isSwitching();
+    if (!isRepeated && !keepsEarlier)
+        selectionBeforeLastPick_ = Choice{selectedGroup_.get(), isExplicit(), lastExplicitPickAt_};
+    choose({group, true, Clock::shared().now()});
+}
+
+void VPNLocationService::revertSelection(const QString &reason)
+{
+    auto earlier = std::exchange(selectionBeforeLastPick_, {}).value_or(Choice());
+    earlier.isExplicit = earlier.isExplicit && earlier.group;
+    choose(earlier);
+    AppLogger::vpn.info("Selection reverted to %s — %s", earlier.group.value_or("none"), reason);
+}
+
+VPNLocationService::Group VPNLocationService::rollbackAfterFailedSwitch()
+{
+    revertSelection("the new location's config did not arrive through the live tunnel");
+    configsStaleSinceLocationChange = false;
+    pendingExplicitAssert.reset();
+    return selectedGroup_.get();
+}
+
+void VPNLocationService::forgetChoice()
+{
+    selectionBeforeLastPick_.reset();
+    choose({});
+    dropExplicitSelection();
+}
+
+void VPNLocationService::dropExplicitSelection()
+{
+    Defaults::standard().removeAll({selectedKey, explicitKey});
+    pendingExplicitAssert.reset();
+    Q_EMIT changed();
+}
+
+std::optional<qint64> VPNLocationService::firstServerId(const Group &group) const
+{
+    const auto listed = location(group);
+    return listed && !listed->serverIds.isEmpty() ? std::optional(listed->serverIds.first()) : std::nullopt;
+}
+
+Task<VPNLocationSelectResponse> VPNLocationService::tellService(Group group) const
+{
+    return withTimeout(8s, api::selectVPNLocation(firstServerId(group), group));
+}
+
+Task<> VPNLocationService::restoreServerSelection(Group group)
+{
+    try {
+        co_await tellService(group);
+        AppLogger::vpn.info("Server selection restored to %s", group.value_or("auto"));
+    } catch (const std::exception &) {
+        AppLogger::vpn.error("Restoring the server selection failed (non-fatal): %s", std::current_exception());
+    }
+}
+
+Task<LocationSelectOutcome> VPNLocationService::selectLocation(Group group, bool zuriruCarriesNothing)
+{
+    const auto id = firstServerId(group);
+    AppLogger::vpn.info("selectLocation: group=%s locationId=%s locations.count=%ld", group.value_or("nil"),
+                        id ? QString::number(*id) : "nil", locations_.size());
+    const AccountEpoch asked;
+    std::optional<VPNLocationSelectResponse> answer;
+    std::exception_ptr error;
+    try {
+        if (zuriruCarriesNothing)
+            AppLogger::vpn.error("selectLocation: tunnel carries nothing — POST skipped, /vpn/config will resync");
+        else
+            answer = co_await tellService(group);
+    } catch (const std::exception &) {
+        error = std::current_exception();
+    }
+    if (co_await isCancelled() || !asked.isCurrent())
+        throw TaskCancelled();
+
+    if (const auto reason = refusalIn(error)) {
+        AppLogger::vpn.info("selectLocation: refused by server (403 %s) — reverting the local choice", *reason);
+        revertSelection("server refused with 403 " + *reason);
+        if (reason == "assigned_by_system")
+            post(VPNLocationAssignedBySystem{});
+        tasks_.start(joinOrLoadLocations());
+        co_return {.kind = LocationSelectOutcome::refused, .reason = *reason};
+    }
+    if (error)
+        AppLogger::vpn.error("selectLocation: API failed (non-fatal — /vpn/config will resync): %s", error);
+    commitPick(group);
+    pendingExplicitAssert = answer ? Group() : group;
+    if (!answer)
+        co_return {.kind = LocationSelectOutcome::unconfirmed};
+
+    AppLogger::vpn.info("selectLocation: API ok, needsReconnect=%d", answer->needsReconnect);
+    try {
+        co_await withTimeout(5s, reloadAfterPick());
+    } catch (const TimedOut &) {
+    }
+    co_return {.kind = LocationSelectOutcome::accepted, .needsReconnect = answer->needsReconnect};
+}
+
+/// A load that runs was asked before the pick, and must not answer last.
+Task<> VPNLocationService::reloadAfterPick()
+{
+    if (inFlightLoad_ && !inFlightLoad_->isDone())
+        co_await joinOrLoadLocations();
+    co_await loadLocations(5s);
+}
+
+void VPNLocationService::commitPick(const Group &group)
+{
+    const auto previous = selectedGroup_.get();
+    recordSelection(group);
+    dropPendingAssignment("the person picked " + group.value_or("auto") + " explicitly");
+    VPNManager::shared().entries().node.locationChanged();
+    configsStaleSinceLocationChange = true;
+    AppLogger::vpn.info("Location changed %s → %s — cached configs marked STALE (kept until the new ones arrive)",
+                        previous.value_or("nil"), group.value_or("nil"));
+}
+
+void VPNLocationService::dropPendingAssignment(const QString &reason)
+{
+    if (PendingAssignment::drop())
+        AppLogger::vpn.info("Pending assignment dropped — %s", reason);
+}
+
+bool VPNLocationService::isUsable(const QString &group) const
+{
+    return std::ranges::any_of(locations_, [&](const VPNLocation &each) {
+        const bool works = each.isSelectable ? !isUnselectableForNodeState(each) : each.isActive && each.isHealthy;
+        return each.group == group && (works || UserRoleCache::isAdmin());
+    });
+}
+
+void VPNLocationService::sanitizeSelection()
+{
+    if (locations_.isEmpty() || !selectedGroup_.get())
+        return;
+    const auto selected = *selectedGroup_.get();
+    if (const auto age = Clock::shared().ageOf(lastExplicitPickAt_); age && *age < 15s) {
+        AppLogger::vpn.info("sanitizeSelection: skipped — the person picked %s %lds ago", selected, qint64(*age / 1s));
+        return;
+    }
+    if (isUsable(selected))
+        return;
+
+    const auto assigned = assignedLocation();
+    const auto target = assigned && !isUnselectableForNodeState(*assigned) ? assigned->group : defaultGroup_;
+    const auto listed = location(target);
+    if (!target || target == selected || (listed && isUnselectableForNodeState(*listed))) {
+        AppLogger::vpn.error("VPNLocationService: saved selection '%s' is unusable and the server named no usable "
+                             "default — clearing the selection, no reconnect",
+                             selected);
+        choose({.pickAt = lastExplicitPickAt_});
+        return;
+    }
+    AppLogger::vpn.error("VPNLocationService: saved selection '%s' is unavailable, migrating to '%s'", selected,
+                         *target);
+    choose({.group = target, .pickAt = lastExplicitPickAt_});
+    AppLogger::vpn.info("The choice of a country was removed in favour of %s; the person is not told",
+                        listed ? listed->city : *target);
+    tasks_.start(moveTunnel());
+}
+
+Task<> VPNLocationService::moveTunnel()
+{
+    auto &manager = VPNManager::shared();
+    if (!manager.status->isActive())
+        co_return;
+    const AccountEpoch lowered;
+    manager.recovery().stopBurst("location_switch");
+    manager.disconnect(false);
+    const int generation = manager.flow().connectGeneration();
+    co_await sleep(2s);
+    if (!lowered.isCurrent() || !manager.flow().isUndisturbedSince(generation))
+        co_return;
+    if (!co_await manager.recovery().tryConnect({}) && manager.flow().connectGeneration() <= generation + 1)
+        manager.profile().restoreDesiredStateAfterFailedSwitch();
+}
+
+void VPNLocationService::handleLocationChanged(const VPNLocationChanged &change)
+{
+    if (!change.location && !location(change.group))
+        AppLogger::vpn.info("locationChanged arrived without a usable node name — list still refreshed");
+    tasks_.start(joinOrLoadLocations());
+}
+
+void VPNLocationService::noteServerMove(const QString &group) const
+{
+    AppLogger::vpn.info("The service moved the person to %s; the person is not told", group);
+}

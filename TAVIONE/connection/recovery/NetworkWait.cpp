@@ -1,0 +1,179 @@
+#include "TAVIONE/connection/recovery/NetworkWait.h"
+
+#include "Platform/tasks/Timing.h"
+#include "TAVICore/brand/BrandConfig.h"
+#include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVICore/network/NetworkMonitor.h"
+#include "TAVICore/reachability/ReachabilityProbe.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/entries/EntryChooser.h"
+#include "TAVIONE/connection/flow/ConnectFlow.h"
+#include "TAVIONE/connection/recovery/TunnelRecovery.h"
+#include "TAVIONE/connection/reports/ConnectReporter.h"
+#include "TAVIONE/connection/reports/Facts.h"
+#include "TAVIONE/network/NetworkInfo.h"
+
+static constexpr auto longestWait = 5s;
+
+bool NetworkWait::hasNoPath()
+{
+    const auto &monitor = NetworkMonitor::shared();
+    return monitor.hasMeasuredPath && !monitor.isConnected;
+}
+
+bool NetworkWait::deviceOffline() const
+{
+    return hasNoPath() && (!networkProvenAt_ || Clock::shared().uptime() - *networkProvenAt_ >= 10s);
+}
+
+QString NetworkWait::networkKind() const
+{
+    const auto &series = manager_.recovery().burst.series;
+    return series ? series->net : NetworkInfo::shared().lastingKind();
+}
+
+QString NetworkWait::currentNetworkKind() const
+{
+    return NetworkInfo::memoryLabel(networkKind());
+}
+
+/// Until there is a network, the time is up, or somebody has connected or disconnected since `generation`.
+Task<Seconds> NetworkWait::waitForNetwork(int generation)
+{
+    constexpr auto step = 0.25s;
+    const Seconds start = Clock::shared().uptime();
+    TaskOwner proof;
+    proof.start(proveNetwork());
+    const auto isCurrent = [&] { return manager_.flow().connectGeneration() == generation; };
+    while (deviceOffline() && isCurrent() && Clock::shared().uptime() - start < longestWait) {
+        // Whoever overtakes a connect cancels it, and waits for its end.
+        if (!co_await sleep(step) && isCurrent())
+            co_await sleepThrough(step);
+    }
+    co_return Clock::shared().uptime() - start;
+}
+
+Task<> NetworkWait::proveNetwork()
+{
+    while (deviceOffline()) {
+        const Seconds next = Clock::shared().uptime() + 1s;
+        co_await askForProof();
+        co_await sleep(std::max<Seconds>(0s, next - Clock::shared().uptime()));
+    }
+}
+
+/// The system may be wrong, or late: any answer of the service shows that there is a network.
+Task<> NetworkWait::askForProof()
+{
+    const QString url = BrandConfig::current().apiBaseURL + "/vpn/alive";
+    if (co_await ReachabilityProbe::probe(url, 2s, 0s) == ReachabilityVerdict::reachable)
+        networkProvenAt_ = Clock::shared().uptime();
+}
+
+Task<NetworkWait::Path> NetworkWait::connectWaitForPath(QString label, int generation)
+{
+    if (!deviceOffline())
+        co_return Path::present;
+    awaitingNetworkForConnect_ = true;
+    manager_.entries().refreshWalkingFlag();
+    lastNetworkWaitMs_ = wholeMs(co_await waitForNetwork(generation));
+    const bool isLive = manager_.flow().connectGeneration() == generation;
+    AppLogger::vpn.error("connect (%s): waited %ld ms for the path → %s, live=%s", label, *lastNetworkWaitMs_,
+                         deviceOffline() ? "no internet" : "network is there", isLive);
+    awaitingNetworkForConnect_ = false;
+    manager_.entries().refreshWalkingFlag();
+    co_return !isLive ? Path::superseded : deviceOffline() ? Path::noInternet : Path::present;
+}
+
+Task<std::optional<Seconds>> NetworkWait::walkWaitForNetwork(QString label)
+{
+    const int generation = manager_.flow().connectGeneration();
+    const Seconds waited = deviceOffline() ? co_await waitForNetwork(generation) : 0s;
+    if (waited >= 0.25s) {
+        AppLogger::vpn.error("Walk (%s): waited %ld ms for the network (offline now: %s)", label, wholeMs(waited),
+                             deviceOffline());
+    }
+    if (!manager_.recovery().isStillWanted(generation))
+        co_return std::nullopt;
+    if (auto &series = manager_.recovery().burst.series; series && waited >= 1s)
+        series->offline += waited;
+    if (!deviceOffline())
+        co_return waited;
+
+    AppLogger::vpn.error("Walk (%s): no network for %ld s → no internet, not a failed entry", label,
+                         qint64(waited.count()));
+    lastNetworkWaitMs_ = wholeMs(waited);
+    retryAfterNoNetwork("walk", {.profileSubscriptionUrl = manager_.recovery().sourceToRestore()});
+    co_return std::nullopt;
+}
+
+Task<bool> NetworkWait::handlePathlessCut(std::optional<qint64> entryId)
+{
+    const auto waited = co_await walkWaitForNetwork("pathless_cut");
+    if (!waited)
+        co_return false;
+    if (*waited > longestWait) {
+        AppLogger::vpn.error(
+            "Pathless cut: the network itself was gone %ld s → the entry is not to blame, same step again",
+            qint64(waited->count()));
+        co_return true;
+    }
+    AppLogger::vpn.error("Pathless cut: network is back without the tunnel → the entry failed, trying the next");
+    if (entryId)
+        VPNEntries::shared().markFailed(*entryId, currentNetworkKind());
+    co_return true;
+}
+
+void NetworkWait::retryAfterNoNetwork(const QString &stage, const ConnectRequest &request)
+{
+    manager_.recovery().stopBurst("no_network");
+    if (!connectIsNetworkRetry) {
+        manager_.reporter().reportConnectNotice("no_internet", stage, lastNetworkWaitMs_);
+        manager_.noInternetNoticeToken = manager_.noInternetNoticeToken + 1;
+    }
+    cancelNetworkRetry();
+    if (!manager_.autoReconnectEnabled)
+        return;
+    waitingRequest_ = {request.profileSubscriptionUrl, request.profileConfigType};
+    waitingRequest_->automatic = true;
+    networkRetryTask_ = tasks_.start(retryWhenBack());
+}
+
+void NetworkWait::cancelNetworkRetry()
+{
+    waitingRequest_.reset();
+    networkRetryTask_.cancel();
+}
+
+Task<> NetworkWait::retryWhenBack()
+{
+    while (co_await sleep(5s)) {
+        if (manager_.status->isActive() || manager_.isSwitchedOff()) {
+            cancelNetworkRetry();
+            co_return;
+        }
+        if (manager_.entries().entryWalk() || manager_.flow().isConnectInFlight())
+            continue;
+        if (deviceOffline())
+            co_await askForProof();
+        if (!deviceOffline() && !co_await isCancelled())
+            retryNow();
+    }
+}
+
+bool NetworkWait::retryNow()
+{
+    if (!waitingRequest_ || manager_.status->isActive())
+        return false;
+    AppLogger::vpn.info("No-network retry: the network is back → connecting");
+    tasks_.start([this, request = *waitingRequest_, generation = manager_.flow().connectGeneration()]() -> Task<> {
+        if (!manager_.flow().isUndisturbedSince(generation))
+            co_return;
+        connectIsNetworkRetry = true;
+        co_await manager_.recovery().tryConnect(request);
+        connectIsNetworkRetry = false;
+    });
+    cancelNetworkRetry();
+    return true;
+}

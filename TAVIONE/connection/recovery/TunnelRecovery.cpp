@@ -1,0 +1,403 @@
+#include "TAVIONE/connection/recovery/TunnelRecovery.h"
+
+#include "Platform/json/Json.h"
+#include "Platform/tasks/Timing.h"
+#include "TAVICore/brand/ServiceAccount.h"
+#include "TAVICore/catalogue/SignedVPNEntries.h"
+#include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/events/ClientEventQueue.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVICore/network/NetworkMonitor.h"
+#include "TAVICore/tunnel/ConfigLink.h"
+#include "TAVICore/tunnel/DesiredState.h"
+#include "TAVICore/tunnel/ZuriruFailRecord.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/channel/ServiceChannel.h"
+#include "TAVIONE/connection/config/PersonalConfig.h"
+#include "TAVIONE/connection/entries/EntryChooser.h"
+#include "TAVIONE/connection/flow/ConnectFlow.h"
+#include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
+#include "TAVIONE/connection/profile/TunnelProfile.h"
+#include "TAVIONE/connection/reports/ConnectReporter.h"
+#include "TAVIONE/connection/reports/Facts.h"
+#include "TAVIONE/connection/traffic/TrafficWatch.h"
+#include "TAVIONE/network/EndpointResolver.h"
+
+/// How things stood when an attempt failed.
+struct TunnelRecovery::Failure {
+    int generation;
+    std::optional<qint64> entryId;
+    /// It was cut because nothing got through.
+    bool isPathless;
+    bool isOffline;
+    bool isAutoReconnect;
+    bool mayRetry;
+    bool didFailover;
+
+    bool isNetworkCut() const { return isPathless || isOffline; }
+};
+
+static void reportStuck(const QString &reason, const QString &stage, const QString &result, const QJsonObject &facts)
+{
+    ClientEventQueue::shared().track(
+        {.event = "connect_stuck", .reason = reason, .state = stage, .result = result, .context = facts});
+}
+
+TunnelRecovery::TunnelRecovery(VPNManager &manager) : network(manager), drops(manager), hold(manager), manager_(manager)
+{
+    networkRestored_ = NetworkMonitor::shared().isConnected.observe(
+        [this](bool isConnected) {
+            network.forgetProof();
+            if (isConnected && !network.retryNow())
+                drops.resume("Network restored — resetting reconnect counter and attempting reconnect");
+        },
+        Published<bool>::SkipRepeats | Published<bool>::SkipFirst);
+}
+
+bool TunnelRecovery::burstMayRetry() const
+{
+    return burst.burstMayRetry(manager_.entries().entryWalk(), plannedConnectAttempts());
+}
+
+int TunnelRecovery::plannedConnectAttempts() const
+{
+    constexpr qsizetype least = 3, most = 8;
+    const auto block = manager_.entries().currentEntriesBlock();
+    if (!block)
+        return least;
+    const auto &locations = VPNLocationService::shared();
+    const qsizetype ways =
+        VPNEntries::pickExtraCount(*block, locations.explicitSelection(), locations.hasSelectableExplicitChoice())
+        + VPNEntries::attemptOrder(*block, {}, {}, false, false).size()
+        + VPNEntries::h3AttemptOrder(*block, {}, {}).size() + (SignedVPNEntries::shared().current() ? 1 : 0);
+    return int(std::clamp(ways, least, most));
+}
+
+std::optional<QString> TunnelRecovery::sourceToRestore() const
+{
+    const auto &source = manager_.flow().selectedProfileSubscriptionUrl;
+    return source && isServiceAccountConfig(*source) ? std::nullopt : source;
+}
+
+// The burst.
+
+void TunnelRecovery::beginBurst()
+{
+    stopBurst("superseded");
+    drops.reset();
+    hold.endPlannedTeardownHold("connect");
+    // No change of the status will tell of this attempt.
+    if (manager_.status.get() == VPNStatus::connecting)
+        attemptBegan(false);
+}
+
+void TunnelRecovery::finishBurst(const QString &result, const std::optional<QString> &reason)
+{
+    manager_.reporter().finishConnectSeries(result, reason);
+    burst.reset();
+    manager_.entries().dropWalk();
+}
+
+void TunnelRecovery::endBurst()
+{
+    if (isEndingConnectBurst_)
+        return;
+    if (LocationSwitchCoordinator::shared().movesTunnel()) {
+        AppLogger::vpn.info(
+            "Burst end during a location switch — the switch owns the outcome, only resetting the burst");
+        stopBurst("location_switch");
+        return;
+    }
+    const QScopedValueRollback ending(isEndingConnectBurst_, true);
+    std::optional<QString> reason;
+    if (const auto &walk = manager_.entries().entryWalk()) {
+        reason = walk->exhausted() ? "walk_exhausted" : "walk_stopped";
+        const qsizetype attempts = walk->tried.size() + walk->retried.size();
+        AppLogger::vpn.error("Entries walk ended after %ld attempts, %ld left — ending the burst", attempts,
+                             walk->remaining());
+        ConnectReporter::reportFailover(
+            *reason, {}, {{"attempts", attempts}, {"left", walk->remaining()}, {"entriesV", walk->blockV}});
+    }
+    finishBurst(burst.series && burst.series->hasHitCeiling() ? "ceiling" : "failed", reason);
+    manager_.disconnect(false);
+    manager_.setStatus(VPNStatus::disconnected);
+    manager_.connectGaveUp = true;
+    raiseConnectFailed(NetworkWait::hasNoPath() ? "walk_no_network" : reason.value_or("burst_failed"));
+}
+
+void TunnelRecovery::burstStalled()
+{
+    AppLogger::vpn.error("Burst stalled at attempt %ld/%ld — nothing left to try, ending it",
+                         burst.connectAttemptNumber, plannedConnectAttempts());
+    reportStuck("no_reachable_node", "failover_empty", "burst_end", {{"attempt", burst.connectAttemptNumber}});
+    endBurst();
+}
+
+void TunnelRecovery::raiseConnectFailed(const QString &reason)
+{
+    if (manager_.status.get() == VPNStatus::connected) {
+        AppLogger::vpn.info("Connect-failed outcome (%s) dropped — the tunnel is up", reason);
+    } else if (std::exchange(manager_.flow().foreignVPNAtAttemptStart, false)
+               && manager_.profile().isForeignVPNActive()) {
+        AppLogger::vpn.error("Another VPN kept the slot — our attempt failed (%s)", reason);
+        manager_.setStatus(VPNStatus::disconnected);
+        manager_.foreignVPNNoticeToken = manager_.foreignVPNNoticeToken + 1;
+        manager_.reporter().reportConnectNotice("other_vpn", "kept_slot");
+    } else if (!manager_.showPersonalConfigSheet) {
+        // That one tells the same, and why.
+        if (!manager_.showConnectFailedSheet)
+            manager_.reporter().reportConnectNotice("no_connection", reason);
+        manager_.showConnectFailedSheet = true;
+    }
+}
+
+// An attempt that hangs.
+
+void TunnelRecovery::attemptBegan(bool fromConnected)
+{
+    const bool isOurs = manager_.flow().isConnectInFlight();
+    isEngineReconnecting_ = fromConnected && !isOurs;
+    // The widget has switched on since our last disconnect: its attempt is followed up like any other.
+    if (!isOurs && DesiredState::get() == true)
+        manager_.isManualDisconnect = false;
+    manager_.reporter().beginConnectSeries();
+    burst.beginAttempt();
+    manager_.traffic().lastTrafficCheckFields = {};
+    handleConnectStuck();
+}
+
+void TunnelRecovery::handleConnectStuck()
+{
+    const Seconds limit = manager_.entries().entryWalk() ? 10s : 45s;
+    stuckWatch_ = Clock::shared().after(limit, [this, limit] {
+        if (manager_.profile().isAskingPerson())
+            handleConnectStuck();
+        else if (manager_.status.get() == VPNStatus::connecting)
+            decideStuck(limit);
+    });
+}
+
+void TunnelRecovery::decideStuck(Seconds waited)
+{
+    auto &entries = manager_.entries();
+    const auto record = burst.failRecord().value_or(ZuriruFailRecord{"none_recorded", "none_recorded"});
+    QJsonObject facts{{"elapsedSec", waited.count()}, {"attempt", burst.connectAttemptNumber}};
+    const bool sameStep = !(burst.series && burst.series->hasHitCeiling()) && entries.retryStalled();
+
+    if (!sameStep && !burstMayRetry()) {
+        AppLogger::vpn.error("Connect stuck on the last attempt — ending the burst (stage: %s)", record.stage);
+        reportStuck(record.reason, record.stage, "burst_end", facts);
+        if (const auto id = entries.lastConnectEntryId(); id && entries.entryWalk())
+            VPNEntries::shared().markFailed(*id, network.currentNetworkKind());
+        endBurst();
+        return;
+    }
+    AppLogger::vpn.error("Connect stuck for %lds on attempt %ld/%ld — %s (stage: %s)", qint64(waited.count()),
+                         burst.connectAttemptNumber, plannedConnectAttempts(),
+                         sameStep ? "retrying the same direct step" : "rebuilding", record.stage);
+    if (sameStep)
+        facts["retry"] = "same_direct";
+    reportStuck(record.reason, record.stage, "rebuilt", facts);
+    if (entries.entryWalk() && !sameStep)
+        entries.recoverFromEntryDown("stuck_connecting");
+    manager_.disconnect(false, "stuck_connecting");
+    tasks_.start(rebuild(manager_.flow().connectGeneration()));
+}
+
+Task<> TunnelRecovery::rebuild(int generation)
+{
+    co_await sleep(2s);
+    if (!isStillWanted(generation) || manager_.status.get() == VPNStatus::connected)
+        co_return;
+    manager_.isManualDisconnect = false;
+    // A disconnect in between has ended the wish on purpose.
+    if (!co_await connectAgain() && !manager_.isManualDisconnect)
+        manager_.profile().restoreDesiredStateAfterFailedSwitch();
+}
+
+// An attempt that has failed.
+
+void TunnelRecovery::attemptFailed(const QString &endedAs)
+{
+    const bool isTunnelsEnd = !burst.cut && !manager_.flow().isConnectInFlight();
+    if (!burst.cut && manager_.isSwitchedOff()) {
+        burst.cut = {ConnectBurst::Cut::user};
+        finishBurst("cancelled", "user");
+    } else if (isTunnelsEnd && isEngineReconnecting_) {
+        if (!manager_.autoReconnectEnabled)
+            stopBurst("auto_reconnect_off");
+        return;
+    }
+    manager_.reporter().reportConnectFailed(endedAs);
+    if (burst.connectAttemptNumber == 0 || endsForGood(isTunnelsEnd))
+        return;
+
+    const Failure failure{.generation = manager_.flow().connectGeneration(),
+                          .entryId = manager_.entries().lastConnectEntryId(),
+                          .isPathless = burst.cut && burst.cut->why == "no_path",
+                          .isOffline = NetworkWait::hasNoPath(),
+                          .isAutoReconnect = drops.isAutoReconnectInProgress()
+                              || (isTunnelsEnd && drops.wasConnected && manager_.autoReconnectEnabled),
+                          .mayRetry = burstMayRetry(),
+                          .didFailover = burst.didFailoverThisBurst};
+    // Whoever cuts an attempt knows whether its entry is to blame; a connect that threw has not tried it.
+    if (failure.entryId && isTunnelsEnd && !failure.isOffline)
+        VPNEntries::shared().markFailed(*failure.entryId, network.currentNetworkKind());
+    // A switch of the location sees to its own cut and its own connect, but never hears of a tunnel's end.
+    const bool belongsToSwitch = !isTunnelsEnd && LocationSwitchCoordinator::shared().movesTunnel();
+    if (failure.isAutoReconnect && !failure.isNetworkCut())
+        return;
+    if (belongsToSwitch && !failure.isNetworkCut())
+        stopBurst("location_switch");
+    else if (failure.mayRetry || failure.isNetworkCut())
+        tasks_.start(followUp(failure));
+    else
+        endBurst();
+}
+
+/// Ends the burst after a failure that no further attempt can mend, and leaves its reason to be seen.
+bool TunnelRecovery::endsForGood(bool isTunnelsEnd)
+{
+    const auto *connection = manager_.profile().connection();
+    const auto error = isTunnelsEnd && connection ? connection->lastError() : std::nullopt;
+    const bool isFinal = error && error->isFinal;
+    const auto why = burst.cut ? burst.cut->why : std::nullopt;
+    if (!isFinal && why != "permission_missing" && why != "device_limit")
+        return false;
+    drops.reset();
+    finishBurst("failed", isFinal ? "start_refused" : *why);
+    if (isFinal)
+        manager_.setStatus({VPNStatus::error, error->text});
+    return true;
+}
+
+bool TunnelRecovery::isStillWanted(int generation)
+{
+    if (manager_.flow().connectGeneration() != generation)
+        return false;
+    if (manager_.isSwitchedOff())
+        finishBurst("cancelled", "user");
+    return !manager_.isSwitchedOff();
+}
+
+bool TunnelRecovery::mayFollowUp(int generation)
+{
+    return isStillWanted(generation) && !manager_.isManualDisconnect && !manager_.status->isActive()
+        && burst.connectAttemptNumber > 0;
+}
+
+Task<> TunnelRecovery::followUp(Failure failure)
+{
+    if (!isStillWanted(failure.generation))
+        co_return;
+    // That cut was a disconnect, but no end of the wish.
+    if (failure.isPathless)
+        manager_.isManualDisconnect = false;
+    if (manager_.isManualDisconnect)
+        co_return;
+    if (failure.isNetworkCut() && !co_await network.handlePathlessCut(failure.entryId))
+        co_return;
+    if (failure.isAutoReconnect || !mayFollowUp(failure.generation))
+        co_return;
+
+    if (!failure.mayRetry) {
+        // The wait for the network may have given the burst time back.
+        if (!failure.isPathless && burstMayRetry())
+            co_await connectAgain();
+        else
+            endBurst();
+    } else if (!co_await handleConnectFailure(failure.generation) && mayFollowUp(failure.generation)) {
+        if (failure.didFailover && burstMayRetry())
+            co_await connectAgain();
+        else
+            burstStalled();
+    }
+}
+
+/// Tries another way. False when there is none; a retry that fails gets a follow-up of its own.
+Task<bool> TunnelRecovery::handleConnectFailure(int generation)
+{
+    const bool didFailover = std::exchange(burst.didFailoverThisBurst, true);
+    const auto &entries = manager_.entries();
+    // The first connect of all has had no entry, but its fetch has brought them.
+    if (entries.currentEntriesBlock() && (entries.lastConnectEntryId() || entries.currentEntryPick()))
+        co_await retryOnNextEntry(generation);
+    else if (didFailover)
+        co_return false;
+    else if (storedPersonalConfig() && !manager_.channel().isOnBundledServiceAccount())
+        co_await retryWithFreshConfig(generation);
+    else
+        co_return co_await retryOnReachableNode(generation);
+    co_return true;
+}
+
+Task<> TunnelRecovery::retryOnNextEntry(int generation)
+{
+    constexpr qint64 firstReserveId = 1'000'000;
+    const auto failed = manager_.entries().lastConnectEntryId();
+    const auto waited = co_await network.walkWaitForNetwork("entries_failover");
+    if (!waited || !mayFollowUp(generation))
+        co_return;
+    co_await connectAgain();
+    const auto next = manager_.entries().lastConnectEntryId();
+    const QString kind = next >= firstReserveId ? "entry_reserve" : "entry_next";
+    ConnectReporter::reportFailover(
+        next ? kind : "none", next ? QString::number(*next) : "none",
+        {{"entryFailed", toJson(failed)}, {"attempt", burst.connectAttemptNumber}, {"netWaitMs", wholeMs(*waited)}});
+}
+
+Task<> TunnelRecovery::retryWithFreshConfig(int generation)
+{
+    AppLogger::vpn.info("Connect failed — asking the server for a fresh config instead of overriding the host");
+    try {
+        storePersonalConfig((co_await manager_.config().fetchConfigWithRetries(1, "failover")).config);
+    } catch (const std::exception &) {
+        // The stored one gets another try.
+    }
+    if (!mayFollowUp(generation))
+        co_return;
+    const auto host = configHost(storedPersonalConfig().value_or(""));
+    const bool hasMoved = host && host != manager_.entries().node.lastAppliedZuriruHost();
+    ConnectReporter::reportFailover(hasMoved ? "server_moved" : "server_same", host.value_or("unknown"));
+    co_await connectAgain();
+}
+
+Task<bool> TunnelRecovery::retryOnReachableNode(int generation)
+{
+    AppLogger::vpn.info("Connect failed — probing for a reachable node (bootstrap path: no personal config)");
+    const auto endpoint = co_await EndpointResolver::shared().resolve();
+    if (!mayFollowUp(generation))
+        co_return true;
+    if (!endpoint) {
+        AppLogger::vpn.error("No reachable node found — every candidate is blocked or down");
+        ConnectReporter::reportFailover("none", {});
+        co_return false;
+    }
+    manager_.entries().node.endpointOverride = endpoint;
+    ConnectReporter::reportFailover("found", endpoint->domain);
+    co_await connectAgain();
+    co_return true;
+}
+
+Task<bool> TunnelRecovery::connectAgain()
+{
+    const int attempt = burst.connectAttemptNumber;
+    const bool started =
+        co_await tryConnect({.automatic = manager_.flow().connectTriggerHint == "auto", .isFollowUp = true});
+    // Turned away before it became an attempt, it has no follow-up that would end the burst.
+    if (!started && burst.connectAttemptNumber == attempt && manager_.status->isDown()
+        && !manager_.flow().isConnectInFlight())
+        stopBurst("retry_refused");
+    co_return started;
+}
+
+Task<bool> TunnelRecovery::tryConnect(ConnectRequest request)
+{
+    try {
+        co_return co_await manager_.flow().connect(request);
+    } catch (const std::exception &error) {
+        AppLogger::vpn.error("Retry failed: %s", error.what());
+        co_return false;
+    }
+}

@@ -1,0 +1,102 @@
+#include "TAVIONE/connection/restricted/VPNRepairService.h"
+
+#include "Platform/tasks/Timing.h"
+#include "Platform/values/EnumTexts.h"
+#include "Platform/world/World.h"
+#include "TAVICore/account/SilentSignIn.h"
+#include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVICore/events/AnomalyReporter.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/channel/ServiceChannel.h"
+#include "TAVIONE/connection/restricted/AuthPreflight.h"
+#include "TAVIONE/connection/restricted/RestrictedAreaBootstrap.h"
+#include "TAVIONE/connection/restricted/RestrictedAreaInitController.h"
+#include "TAVIONE/connection/restricted/ServiceChannelGate.h"
+#include "TAVIONE/telemetry/AnalyticsService.h"
+
+const QStringList &textsOf(VPNRepairService::RepairSource)
+{
+    static const QStringList texts{"auto", "settings", "configsFallback"};
+    return texts;
+}
+
+static Task<bool> raiseChannel(int userOffCount)
+{
+    auto &manager = VPNManager::shared();
+    if (manager.status->isActive()) {
+        co_await RestrictedAreaBootstrap::lowerTunnel();
+        co_await sleep(2s);
+    }
+    if (manager.userOffCount() != userOffCount)
+        co_return false;
+    auto &controller = RestrictedAreaInitController::shared();
+    co_await controller.runConnect(30, true, {RestrictedRegionReason::subscriptionRecovery});
+    // The answer is not the last word: the person's own tunnel may be on its way in the channel's place.
+    const bool isUp = co_await manager.waitForStatus(VPNStatus::connected, 30s);
+    AnalyticsService::logRepairConnection(isUp ? "success" : "failed", false);
+    if (!isUp) {
+        controller.authRetryFailed();
+        co_return false;
+    }
+    co_await controller.authRetrySucceeded();
+    co_await sleep(2s);
+    co_return true;
+}
+
+/// False when there is neither a tunnel nor a service that answers, or the person switches off meanwhile.
+static Task<bool> findWay()
+{
+    const auto &manager = VPNManager::shared();
+    const int userOffCount = manager.userOffCount();
+    co_await ServiceChannelGate::allowsForSession();
+    if (manager.userOffCount() != userOffCount)
+        co_return false;
+    if (ServiceChannelGate::allows(ServiceChannelGate::Purpose::repairButton))
+        co_return co_await raiseChannel(userOffCount);
+
+    AppLogger::vpn.info("Repair: the gate keeps the service channel closed — going on without it");
+    const bool isConnected = manager.status.get() == VPNStatus::connected;
+    AnalyticsService::logRepairConnection("skipped_gate", isConnected);
+    if (isConnected || co_await AuthPreflight::waitUntilReady(10s, 0s) == ReachabilityVerdict::reachable)
+        co_return true;
+    AppLogger::vpn.error("Repair: neither a tunnel nor the service is within reach");
+    co_return false;
+}
+
+static Task<VPNRepairService::RepairOutcome> repair()
+{
+    if (!co_await findWay())
+        co_return VPNRepairService::RepairOutcome::failedToConnect;
+    if (!KeychainHelper::shared().getUserInfo())
+        co_await VPNRepairService::refreshAuth();
+    co_await VPNManager::shared().channel().switchLiveZuriruToPersonal();
+    co_return VPNRepairService::RepairOutcome::success;
+}
+
+Task<VPNRepairService::RepairOutcome> VPNRepairService::run(RepairSource source)
+{
+    struct Latest {
+        Task<RepairOutcome> task;
+    };
+    AppLogger::vpn.info("Repair: asked for by %s", textOf(source));
+    auto &latest = World::shared<Latest>().task;
+    if (!latest.isRunning())
+        latest = start(repair());
+    const auto joined = latest;
+    co_return co_await joined;
+}
+
+Task<> VPNRepairService::refreshAuth()
+{
+    if (ServiceChannelGate::signedOutDeliberately()) {
+        AppLogger::vpn.info("Repair: deliberate sign-out stands — refusing silent device re-auth");
+        AnomalyReporter::report("silent_auth_refused_after_signout", {{"path", "vpn_repair"}});
+        co_return;
+    }
+    try {
+        co_await signInSilently();
+    } catch (const std::exception &) {
+        AppLogger::vpn.error("Repair: auth failed: %@", std::current_exception());
+    }
+}

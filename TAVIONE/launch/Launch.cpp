@@ -1,0 +1,176 @@
+#include "TAVIONE/launch/Launch.h"
+
+#include "Platform/defaults/Defaults.h"
+#include "Platform/desktop/Desktop.h"
+#include "Platform/desktop/Quitting.h"
+#include "Platform/process/Program.h"
+#include "Platform/tasks/Timing.h"
+#include "Platform/texts/Texts.h"
+#include "Platform/values/Until.h"
+#include "TAVICore/account/CurrentAccount.h"
+#include "TAVICore/api/APIClient.h"
+#include "TAVICore/brand/BrandConfig.h"
+#include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/credentials/SharedAuthKeychain.h"
+#include "TAVICore/events/AcquisitionAttribution.h"
+#include "TAVICore/events/ClientEventQueue.h"
+#include "TAVICore/events/Telemetry.h"
+#include "TAVICore/hosts/SignedAPIHosts.h"
+#include "TAVICore/language/LocalizationManager.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVIONE/connection/AutoConnect.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/config/BackgroundRefresh.h"
+#include "TAVIONE/connection/config/DataIntegrityMonitor.h"
+#include "TAVIONE/connection/location/UserGeoRefresher.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
+#include "TAVIONE/connection/restricted/RestrictedNetworkDetector.h"
+#include "TAVIONE/firstrun/FirstRunCoordinator.h"
+#include "TAVIONE/launch/Activation.h"
+#include "TAVIONE/launch/CoreReports.h"
+#include "TAVIONE/launch/DeepLinkRouter.h"
+#include "TAVIONE/launch/Leftovers.h"
+#include "TAVIONE/launch/MacQuitCoordinator.h"
+#include "TAVIONE/launch/Presence.h"
+#include "TAVIONE/launch/SessionExpiry.h"
+#include "TAVIONE/launch/Shortcuts.h"
+#include "TAVIONE/messages/MacBottomSheetHost.h"
+#include "TAVIONE/notifications/HostedManager.h"
+#include "TAVIONE/notifications/NotificationManager.h"
+#include "TAVIONE/permission/MacPermissionGateHost.h"
+#include "TAVIONE/protection/DNSProtectionUploader.h"
+#include "TAVIONE/shell/AppMessages.h"
+#include "TAVIONE/shell/SystemExtensionManager.h"
+#include "TAVIONE/signin/AuthAdapter.h"
+#include "TAVIONE/telemetry/AnalyticsService.h"
+#include "TAVIONE/updates/VersionGate.h"
+#include "TAVIONE/widget/VPNWidgetSnapshotWriter.h"
+#include "TAVIUIKit/messages/MacFeedbackCenter.h"
+#include "TAVIUIKit/theme/Appearance.h"
+
+namespace {
+
+void configureCore()
+{
+    // Before anything reads a token, as each event does.
+    SharedAuthKeychain::setAppPrefix("com.tavione.vpn");
+    Logger::setSubsystem(Program::shared().identifier);
+    LocalizationManager::shared();
+    Desktop::shared().ownSchemes = {BrandConfig::current().urlScheme, BrandConfig::current().urlSchemeApp};
+    VPNEntries::shared().enabled = SignedAPIHosts::shared().enabled;
+    installCoreReports();
+    auto &client = APIClient::shared();
+    client.apiErrorLogger = AnalyticsService::logAPIError;
+    client.vpnLocationChangedHandler = [](const VPNLocationChanged &change) {
+        VPNLocationService::shared().handleLocationChanged(change);
+    };
+}
+
+Task<> learnSession()
+{
+    co_await SharedAuthKeychain::waitForStoredSession();
+    SharedAuthKeychain::migrateToNamespaced();
+    CurrentAccount::shared().publish();
+}
+
+void tell(SystemMessageKind kind, const QString &key, const QString &title, const QString &message)
+{
+    MacFeedbackCenter::shared().show(
+        {.kind = kind, .title = title, .message = message, .primaryLabel = localized("ok"), .showsClose = true}, key);
+}
+
+} // namespace
+
+Launch::Launch()
+{
+    configureCore();
+    Leftovers::tidy();
+    ClientEventQueue::shared().track({.event = "app_cold_launch"});
+    startServices();
+    watchNotices();
+    showInterface();
+
+    const auto sessionKnown = tasks_.start(learnSession());
+    FirstRunCoordinator::shared().start(sessionKnown);
+    tasks_.start(goOn(sessionKnown));
+}
+
+Launch::~Launch() = default;
+
+void Launch::startServices()
+{
+    HostedManager::shared().configure();
+    VersionGate::shared();
+    MacBottomSheetHost::shared().start();
+    AuthAdapter::shared();
+    expiry_ = std::make_unique<SessionExpiry>();
+    MacPermissionGateHost::shared();
+    RestrictedNetworkDetector::shared().start();
+    tasks_.start(SystemExtensionManager::shared().refreshInstalledState());
+}
+
+void Launch::watchNotices()
+{
+    const auto &vpn = VPNManager::shared();
+    const auto foreignVPN = [](int) {
+        tell(SystemMessageKind::Notice, "foreign_vpn", localized("vpn_notice_other_vpn_title"),
+             localized("vpn_error_other_vpn_active"));
+    };
+    const auto noInternet = [](int) {
+        tell(SystemMessageKind::Notice, "no_internet", localized("vpn_no_internet_title"),
+             localized("vpn_no_internet_body"));
+    };
+    const auto nothingIsKept = [](bool isRefused) {
+        if (isRefused) {
+            tell(SystemMessageKind::Error, "settings_not_kept", localized("settings_not_kept_title"),
+                 localized("settings_not_kept_message"));
+        }
+    };
+    observations_.push_back(vpn.foreignVPNNoticeToken.observe(foreignVPN, Published<int>::SkipFirst));
+    observations_.push_back(vpn.noInternetNoticeToken.observe(noInternet, Published<int>::SkipFirst));
+    observations_.push_back(
+        World::shared<DefaultsSuites>().isRefused.observe(nothingIsKept, Published<bool>::SkipRepeats));
+}
+
+void Launch::showInterface()
+{
+    applyAppAppearance(appThemeIsDark());
+    shortcuts_ = std::make_unique<Shortcuts>();
+    presence_ = std::make_unique<Presence>();
+    observations_.push_back(observe<LinkArrived>([](const LinkArrived &it) { DeepLinkRouter::handle(it.link); }));
+    MacQuitCoordinator::shared();
+    connect(&Quitting::shared(), &Quitting::decided, this, [this] { tasks_.start(willTerminate()); });
+}
+
+Task<> Launch::goOn(Task<> sessionKnown)
+{
+    co_await sessionKnown;
+    tasks_.start(AutoConnect::atLaunch());
+
+    co_await until(FirstRunCoordinator::shared().hasConsent, std::identity());
+    configurePushPermissionGate();
+    setUpAppRatingPrompter();
+    UserGeoRefresher::shared().install();
+    VPNWidgetSnapshotWriter::shared().install();
+    DNSProtectionUploader::shared().start();
+    BackgroundRefresh::shared().start();
+    DataIntegrityMonitor::shared().start();
+    tasks_.start(AcquisitionAttribution::shared().run(SharedAuthKeychain::getOrCreateDeviceId()));
+    activation_ = std::make_unique<Activation>();
+}
+
+Task<> Launch::willTerminate()
+{
+    if (std::exchange(isEnding_, true))
+        co_return;
+    Telemetry::sessionEnd();
+    ClientEventQueue::shared().persistNow();
+    try {
+        // An armed profile would raise the tunnel again.
+        if (!AutoConnect::isOn())
+            co_await withTimeout<void>(2s, VPNManager::shared().standDownVPN("autoconnect_off_at_terminate"));
+    } catch (const TimedOut &) {
+        AppLogger::vpn.error("The VPN service did not answer in time: on-demand may still be armed");
+    }
+    Q_EMIT ended();
+}

@@ -1,0 +1,71 @@
+#include "TAVIONE/launch/Leftovers.h"
+
+#include "Platform/defaults/Defaults.h"
+#include "Platform/desktop/LoginItem.h"
+#include "TAVICore/configurations/SubscriptionStore.h"
+#include "TAVICore/events/ClientEventQueue.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVICore/tunnel/AppGroupHygiene.h"
+#include "TAVICore/tunnel/TunnelConfigFile.h"
+#include "TAVICore/tunnel/ZuriruLifeRecord.h"
+#include "TAVICore/tunnel/ZuriruLogFiles.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/config/ConfigCache.h"
+#include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
+#include "TAVIONE/firstrun/FirstRunCoordinator.h"
+
+namespace {
+
+void reportSilentDeaths()
+{
+    const auto deaths = takeUnreportedZuriruDeaths();
+    if (deaths.count == 0)
+        return;
+    AppLogger::vpn.info("The tunnel's extension died silently %ld time(s) since the last report", deaths.count);
+    ClientEventQueue::shared().track(
+        {.event = "zuriru_died_silently", .reason = deaths.lastStopReason, .context = {{"count", deaths.count}}});
+}
+
+/// Nothing connects before the consent, so a tunnel's file without it is another installation's. The session stays.
+void freshInstallCleanup()
+{
+    if (FirstRunCoordinator::shared().hasConsent || !TunnelConfigFile::read())
+        return;
+    AppLogger::app.info("A fresh installation over an old one: erasing what could raise its tunnel");
+    VPNManager::shared().erasePersonalState();
+}
+
+void clearCachedConfigsOnce()
+{
+    constexpr auto key = "vpn_config_cache_cleared_v1";
+    if (Defaults::standard().get(key, false) || SubscriptionStore::shared().hasPersonalConfigOnRecord())
+        return;
+    ConfigCache::erase();
+    SubscriptionStore::shared().clearCachedConfigs();
+    Defaults::standard().set(key, true);
+}
+
+/// It starts at login only while our setting and the desktop's agree on that.
+void syncStartAtLoginDefault()
+{
+    constexpr auto key = "startAtLogin";
+    auto &item = LoginItem::shared();
+    const bool starts = Defaults::standard().get(key, false) && item.isEnabled();
+    Defaults::standard().set(key, starts);
+    if (!starts && item.isEnabled())
+        item.setEnabled(false);
+    AppLogger::app.info("syncStartAtLoginDefault: startAtLogin=%s", starts);
+}
+
+} // namespace
+
+void Leftovers::tidy()
+{
+    moveZuriruLogsToDocuments();
+    reportSilentDeaths();
+    freshInstallCleanup();
+    AppGroupHygiene::sweep();
+    LocationSwitchCoordinator::restoreAfterInterruptedSwitch();
+    clearCachedConfigsOnce();
+    syncStartAtLoginDefault();
+}

@@ -1,0 +1,59 @@
+#include "TAVIONE/launch/MacQuitCoordinator.h"
+
+#include "Platform/desktop/Quitting.h"
+#include "Platform/tasks/Promise.h"
+#include "Platform/texts/Texts.h"
+#include "Platform/world/World.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/shell/Questions.h"
+
+MacQuitCoordinator &MacQuitCoordinator::shared()
+{
+    return World::shared<MacQuitCoordinator>();
+}
+
+MacQuitCoordinator::MacQuitCoordinator()
+{
+    Quitting::shared().decision = [this] { return decide(); };
+}
+
+Task<bool> MacQuitCoordinator::decide()
+{
+    const auto &status = VPNManager::shared().status.get();
+    // Whoever asks again while the tunnel goes down doesn't want to wait.
+    if (isQuitting_ || status == VPNStatus::disconnected || status == VPNStatus::error)
+        co_return true;
+    if (!Quitting::shared().isSessionEnding()) {
+        if (std::exchange(isAsking_, true))
+            co_return false;
+        const bool confirmed = co_await confirmQuitWhileConnected();
+        isAsking_ = false;
+        if (!confirmed)
+            co_return false;
+    }
+    isQuitting_ = true;
+    co_await disconnect();
+    co_return true;
+}
+
+Task<bool> MacQuitCoordinator::confirmQuitWhileConnected()
+{
+    co_return co_await Questions::shared().ask({.title = localized("vpn_active_title"),
+                                                .text = localized("vpn_quit_message"),
+                                                .answers = {localized("disconnect_quit"), localized("cancel")}})
+        == 0;
+}
+
+/// Until the tunnel is down, or for six seconds.
+Task<> MacQuitCoordinator::disconnect()
+{
+    const Promise<> done;
+    const Timer limit = Clock::shared().after(6s, [done] { done.finish(); });
+    auto &vpn = VPNManager::shared();
+    vpn.disconnect(false);
+    const Observation down = vpn.status.observe([done](const VPNStatus &status) {
+        if (status == VPNStatus::disconnected)
+            done.finish();
+    });
+    co_await done;
+}

@@ -1,0 +1,74 @@
+#include "TAVIONE/launch/MenuBarIcon.h"
+
+#include "Platform/texts/Texts.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/firstrun/FirstRunCoordinator.h"
+#include "TAVIUIKit/text/SymbolPicture.h"
+
+#include <QPainter>
+
+MenuBarIcon::MenuBarIcon()
+{
+    status_ = VPNManager::shared().status.observe([this](const VPNStatus &) { draw(); });
+    QObject::connect(&icon_, &QSystemTrayIcon::activated, &icon_, [this](QSystemTrayIcon::ActivationReason reason) {
+        if (reason == QSystemTrayIcon::Trigger)
+            FirstRunCoordinator::shared().togglePanel(icon_.geometry());
+    });
+    language_ = Texts::shared().language.observe([this](const QString &) { fillMenu(); });
+    icon_.setContextMenu(&menu_);
+    icon_.setToolTip("TAVIONE");
+    draw();
+    icon_.show();
+    // So that the first click finds it ready.
+    idle_ = Clock::shared().after(1s, [] { MacWindowManager::shared().panel(); });
+}
+
+QString MenuBarIcon::symbolFor(const VPNStatus &status)
+{
+    switch (status.state) {
+    case VPNStatus::connecting:
+    case VPNStatus::disconnecting:
+        return "shield.lefthalf.filled";
+    case VPNStatus::connected:
+        return "shield.fill";
+    case VPNStatus::disconnected:
+    case VPNStatus::error:
+        break;
+    }
+    return "shield";
+}
+
+void MenuBarIcon::fillMenu()
+{
+    auto &windows = MacWindowManager::shared();
+    menu_.clear();
+    menu_.addAction(localized("open_main_window"), &windows, [] { FirstRunCoordinator::shared().open(); });
+    menu_.addAction(localized("settings"), &windows,
+                    [] { FirstRunCoordinator::shared().open(MacWindowManager::Settings); });
+    menu_.addSeparator();
+    menu_.addAction(localized("quit_button"), qApp, &QCoreApplication::quit);
+}
+
+QImage MenuBarIcon::pictureFor(const VPNStatus &status, int size)
+{
+    // No desktop says what colour its bar has. These show on black and on white, and their shadow on what lies between.
+    const QString symbol = symbolFor(status);
+    const QColor color = symbol == "shield.fill" ? 0x22a447 : symbol == "shield" ? 0x8c919b : 0xd18400;
+    const int margin = std::max(1, size / 11);
+    const auto shield = [&](const QColor &ink) { return SymbolPicture::draw(symbol, size - 2 * margin, ink); };
+
+    QImage picture(size, size, QImage::Format_ARGB32_Premultiplied);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    painter.drawImage(margin, margin + 1, shield(QColor(0, 0, 0, 110)));
+    painter.drawImage(margin, margin, shield(color));
+    return picture;
+}
+
+void MenuBarIcon::draw()
+{
+    QIcon icon;
+    for (const int size : {16, 22, 24, 32, 48})
+        icon.addPixmap(QPixmap::fromImage(pictureFor(VPNManager::shared().status, size)));
+    icon_.setIcon(icon);
+}

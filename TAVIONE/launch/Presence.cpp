@@ -1,0 +1,41 @@
+#include "TAVIONE/launch/Presence.h"
+
+#include "Platform/desktop/Quitting.h"
+#include "Platform/desktop/Tray.h"
+#include "TAVIONE/firstrun/FirstRunCoordinator.h"
+#include "TAVIONE/shell/AppMessages.h"
+#include "TAVIONE/shell/MacWindowManager.h"
+
+Presence::Presence()
+{
+    tray_ = Tray::shared().isThere.observe(
+        [this](bool isThere) {
+            waitingForTray_ = isThere ? Timer() : Clock::shared().after(trayPatience, showIfUnseen);
+        },
+        Published<bool>::SkipRepeats);
+    // In a later turn: the window that closes may be giving way to another.
+    const auto endIfUnseen = [] {
+        if (isUnseen())
+            Quitting::shared().request();
+    };
+    connect(&MacWindowManager::shared(), &MacWindowManager::windowClosed, this, endIfUnseen, Qt::QueuedConnection);
+    connect(&Quitting::shared(), &Quitting::declined, this, showIfUnseen);
+}
+
+void Presence::open(const QStringList &links)
+{
+    FirstRunCoordinator::shared().open();
+    for (const auto &link : links)
+        post(LinkArrived{link});
+}
+
+bool Presence::isUnseen()
+{
+    return !Tray::shared().isThere && !MacWindowManager::shared().hasWindow();
+}
+
+void Presence::showIfUnseen()
+{
+    if (isUnseen())
+        open();
+}
