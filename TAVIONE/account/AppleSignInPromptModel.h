@@ -18,7 +18,7 @@ public:
     QString errorMessage;
 
     Q_INVOKABLE void link();
-    /// An identity has been linked, by whichever door.
+    /// Refreshes profile and subscription and emits linked(), whichever way the identity was linked.
     Q_INVOKABLE void finish();
 
 Q_SIGNALS:

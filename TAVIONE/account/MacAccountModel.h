@@ -48,7 +48,7 @@ public:
     QString email() const;
     bool isEmailEditable() const { return profile_ && profile_->displayEmail().value_or("").isEmpty(); }
     QList<AccountIdentity> identities() const { return AccountIdentity::list(profile_); }
-    /// Known to have no identity.
+    /// Whether the account is known to have no identity.
     bool isGuest() const { return profile_ && identityKnown_ && identities().isEmpty(); }
     bool hasApple() const;
     DeviceListModel *devices() const { return devices_; }
@@ -91,11 +91,11 @@ private:
     /// False while the profile is only what the keychain knows.
     bool identityKnown_ = true;
     bool isShown_ = false;
-    /// A new one for each account.
+    /// The device list is made anew for each account.
     DeviceListModel *devices_ = nullptr;
     Task<> loading_;
     std::vector<Observation> observations_;
-    /// They end with the account that they were for.
+    /// These tasks end when the account changes.
     TaskOwner tasks_;
 };
 

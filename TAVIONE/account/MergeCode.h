@@ -1,6 +1,6 @@
 #pragma once
 
-/// What a person has typed or pasted to merge two accounts. One of the two at most.
+/// What a person has typed or pasted to merge two accounts. At most one of the fields is set.
 struct MergeCode {
     std::optional<QString> token;
     std::optional<QString> shortCode;
@@ -8,5 +8,5 @@ struct MergeCode {
     bool operator==(const MergeCode &) const = default;
 };
 
-/// A short code in any case, a token, or a link with either.
+/// Reads a short code in upper or lower case, a token, or a link that holds either.
 MergeCode parseMergeCode(const QString &typed);

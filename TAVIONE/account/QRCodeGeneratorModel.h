@@ -15,7 +15,7 @@ class QRCodeGeneratorModel : public QObject {
     Q_PROPERTY(QString qrData READ qrData NOTIFY changed)
     Q_PROPERTY(QString shortCode READ shortCode NOTIFY changed)
     Q_PROPERTY(Life life READ life NOTIFY changed)
-    /// "29:59"
+    /// The time until the code expires, as in "29:59".
     Q_PROPERTY(QString timeLeft READ timeLeft NOTIFY changed)
 
 public:

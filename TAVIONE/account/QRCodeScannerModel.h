@@ -9,17 +9,17 @@
 #include <QtQml/qqmlregistration.h>
 
 /// Takes the merge code of another account, shows which two accounts would become one, and merges them.
-/// Where nobody is signed in, the code is a door to that account.
+/// When nobody is signed in, the code signs in to the other account.
 class QRCodeScannerModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(Phase phase READ phase NOTIFY changed)
     Q_PROPERTY(QString codeText MEMBER codeText NOTIFY changed)
     Q_PROPERTY(bool canSubmit READ canSubmit NOTIFY changed)
-    /// Empty for an account that the service doesn't name.
+    /// The names of the two accounts; a name is empty when the service gives none.
     Q_PROPERTY(QString sourceAccount READ sourceAccount NOTIFY changed)
     Q_PROPERTY(QString targetAccount READ targetAccount NOTIFY changed)
-    /// Why it failed, or how many devices have moved.
+    /// Says why the merge failed, or how many devices have moved.
     Q_PROPERTY(QString outcome READ outcome NOTIFY changed)
 
 public:

@@ -10,7 +10,7 @@ class BypassSettingsManager : public QObject {
     Q_OBJECT
 
 public:
-    /// Those that are switched off included.
+    /// The limit on the person's own domains, counting those that are switched off.
     static constexpr qsizetype mostDomains = 100;
 
     static BypassSettingsManager &shared();
@@ -19,35 +19,36 @@ public:
     const BypassSettings &settings() const { return settings_; }
     const QList<BypassZone> &availableZones() const { return catalogue_.zones; }
     const QList<BypassSite> &availableSites() const { return catalogue_.sites; }
-    /// What the service refused when it last took the settings.
+    /// The domains that the service refused when it last took the settings.
     const QStringList &rejectedDomains() const { return rejectedDomains_; }
     bool isSyncing() const { return syncs_ > 0; }
     const std::optional<QString> &syncError() const { return syncError_; }
     /// The running tunnel is known to go by the present settings.
     bool isAppliedInCurrentSession = false;
 
-    /// For whoever comes on screen: loadLocal() at once, and sync() behind it.
+    /// Loads the stored settings at once, then syncs with the service in the background.
     void refresh();
     void loadLocal();
     Task<> sync();
-    /// For a sign-out or a change of account. The catalogue stays.
+    /// Resets the settings at a sign-out or a change of account. The catalogue stays.
     void forget();
 
-    /// Every change by the person ends here.
+    /// Stores the settings that the person has changed, rewrites the tunnel's list and sends them to the service.
     void update(BypassSettings settings);
     void toggleZone(const QString &id);
     void toggleSite(const QString &id);
-    /// The chosen ones first.
+    /// The catalogue's sites, with the chosen ones first.
     QList<BypassSite> orderedSites() const;
 
     /// The host in what was typed or pasted; may be empty.
     static QString normalizeDomain(const QString &typed);
     bool containsDomain(const QString &domain) const;
     QStringList allDomainsInOrder() const;
-    /// The same, with those in front that are switched on.
+    /// The person's own domains, with those that are switched on first.
     QStringList orderedDomains() const;
-    /// Both are false when they refuse.
+    /// Adds a domain. Returns false if it is empty or already listed, or if the list is full.
     bool addDomain(const QString &typed);
+    /// Replaces a domain. Returns false if `old` is not listed, or the new one has no dot or would be a duplicate.
     bool replaceDomain(const QString &old, const QString &typed);
     void removeDomain(const QString &domain);
     void toggleDomain(const QString &domain);

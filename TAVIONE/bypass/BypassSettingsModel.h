@@ -26,7 +26,7 @@ public:
     QString detail;
     bool isOn = false;
     SiteIconSource icon;
-    /// That of its section.
+    /// The footer of the row's section.
     QString footer;
 
     bool operator==(const BypassRow &) const = default;
@@ -43,7 +43,7 @@ class BypassSettingsModel : public QObject {
     Q_PROPERTY(bool canAdd READ canAdd NOTIFY changed)
     /// Why the last domain was not added, and what the service has refused; empty when all is well.
     Q_PROPERTY(QString problems READ problems NOTIFY changed)
-    /// That a change counts only from the next connect.
+    /// Whether to show the notice that a change counts only from the next connect.
     Q_PROPERTY(bool showsNotice MEMBER showsNotice_ NOTIFY changed)
 
 public:

@@ -11,7 +11,7 @@ class SiteIcon : public QQuickPaintedItem {
     Q_PROPERTY(SiteIconSource source MEMBER source_ WRITE setSource NOTIFY changed)
     Q_PROPERTY(double radius MEMBER radius_ NOTIFY changed)
     Q_PROPERTY(Look look READ look NOTIFY changed)
-    /// Of the placeholder; a site always gets the same.
+    /// The placeholder's letter and colour, which are always the same for a site.
     Q_PROPERTY(QString initial READ initial NOTIFY changed)
     Q_PROPERTY(QColor tint READ tint NOTIFY changed)
 
@@ -26,7 +26,7 @@ public:
     Look look() const;
     QString initial() const;
     QColor tint() const;
-    /// For each showing.
+    /// Asks the store for the icon. Call it each time the item is shown.
     Q_INVOKABLE void request() const;
 
 Q_SIGNALS:

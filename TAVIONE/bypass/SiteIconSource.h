@@ -2,19 +2,19 @@
 
 #include <QtQml/qqmlregistration.h>
 
-/// Whose icon is meant: a site's of the catalogue, or that of a domain which the person typed. Without a domain,
-/// nobody's.
+/// Names the site whose icon is wanted: one of the catalogue, or a domain that the person typed. A source without a
+/// domain names no site.
 struct SiteIconSource {
     Q_GADGET
     QML_VALUE_TYPE(siteIconSource)
 
 public:
     QString domain;
-    /// Both only for a site of the catalogue.
+    /// `siteId` and `iconUrl` are set only for a site of the catalogue.
     std::optional<QString> siteId;
     QString iconUrl;
 
-    /// What its icon is kept under; empty where there can be none.
+    /// The key that the icon is kept under; empty if the source can have no icon.
     QString key() const;
 
     bool operator==(const SiteIconSource &) const = default;

@@ -13,17 +13,18 @@ class SiteIconStore : public QObject {
 
 public:
     struct State {
-        /// Null while none is known.
+        /// The image is null until the icon has been loaded.
         QImage image;
         bool isLoading = false;
-        /// On the clock of uptime.
+        /// When the last load failed, on the clock of uptime.
         std::optional<Seconds> failedAt;
     };
 
     static SiteIconStore &shared();
 
     State state(const SiteIconSource &source) const { return states_.value(source.key()); }
-    /// Cheap to repeat. A failed icon of the catalogue is tried again after a minute, one of an own domain is not.
+    /// Loads the icon unless it is there or on its way. After a failure, an icon of the catalogue is tried again once
+    /// a minute has passed; that of an own domain is not.
     void request(const SiteIconSource &source);
     /// Forgets the icons of own domains, which tell what the person has typed, and drops their loads.
     void purgeUserIcons();

@@ -11,7 +11,8 @@ public:
     static CardActions &shared();
 
     void handleCardCTA(const MobileCardCTA &cta);
-    /// `source` tells the service where the person pressed. When that fails, nothing opens.
+    /// Opens the account's pages signed in, or nothing if the service gives no link. `source` tells the service where
+    /// the person pressed.
     TaskOwner::Started<void> openCabinetViaOneTimeLink(const QString &source);
 
 private:

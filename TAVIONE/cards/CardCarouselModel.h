@@ -12,7 +12,7 @@ struct CardRow {
     Q_PROPERTY(QString title READ title CONSTANT)
     Q_PROPERTY(QString body READ body CONSTANT)
     Q_PROPERTY(QString imageUrl READ imageUrl CONSTANT)
-    /// Of its button; without one, the symbol is empty.
+    /// The text and symbol of the card's button; both are empty if it has none.
     Q_PROPERTY(QString actionText READ actionText CONSTANT)
     Q_PROPERTY(QString actionSymbol READ actionSymbol CONSTANT)
 
@@ -35,7 +35,7 @@ class CardCarouselModel : public QObject {
     Q_PROPERTY(QAbstractListModel *cards READ cards CONSTANT)
     Q_PROPERTY(int count READ count NOTIFY changed)
     Q_PROPERTY(bool showsDetail MEMBER showsDetail_ NOTIFY changed)
-    /// Stays as it was opened, whatever becomes of the list.
+    /// The opened card, which stays as it is when the list changes.
     Q_PROPERTY(CardRow selected MEMBER selected_ NOTIFY changed)
 
 public:
@@ -45,7 +45,7 @@ public:
     int count() const { return rows_.rowCount(); }
 
     Q_INVOKABLE void appear();
-    /// A card that has nothing more to say acts at once.
+    /// Shows the card's detail, or runs its action at once if it has one and no body text.
     Q_INVOKABLE void open(int index);
     Q_INVOKABLE void actOnSelected();
 

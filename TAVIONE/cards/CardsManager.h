@@ -12,13 +12,13 @@ public:
     static CardsManager &shared();
     CardsManager();
 
-    /// Both by their `order`.
+    /// The cards of the two carousels, each list sorted by `order`.
     Published<QList<MobileCard>> underButton;
     Published<QList<MobileCard>> aboveMap;
     Published<std::optional<MobileCarouselTiles>> tiles;
     Published<std::optional<MobileRails>> rails;
 
-    /// Unforced, it asks no sooner than a minute after a success and ten seconds after a failure.
+    /// Fetches the cards. Unless forced, it does nothing within a minute of a success or ten seconds of a failure.
     TaskOwner::Started<void> fetch(bool force) { return tasks_.start(load(force)); }
 
 private:
@@ -28,7 +28,7 @@ private:
     void scheduleEmptyRetry();
     QString railsSummary() const;
 
-    /// On the clock of uptime.
+    /// When a fetch last succeeded and last failed, on the clock of uptime.
     std::optional<Seconds> lastFetch_;
     std::optional<Seconds> lastFailedFetch_;
     std::optional<Timer> emptyRetry_;

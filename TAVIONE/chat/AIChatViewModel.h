@@ -7,7 +7,7 @@ class JsonFields;
 struct ChatMessage {
     QString id;
     QString text;
-    /// Else the assistant's: an answer, the welcome, or word of a failure.
+    /// False for the assistant's messages: an answer, the welcome, or word of a failure.
     bool isUser = false;
     QDateTime timestamp;
 
@@ -22,20 +22,20 @@ public:
     static AIChatViewModel &shared();
     AIChatViewModel();
 
-    /// The oldest first.
+    /// The messages, oldest first.
     const QList<ChatMessage> &messages() const { return messages_; }
     const QString &inputText() const { return inputText_; }
     void setInputText(const QString &text);
-    /// An answer is awaited.
+    /// Whether an answer is awaited.
     bool isLoading() const { return isLoading_; }
     bool canSend() const { return !isLoading_ && !inputText_.trimmed().isEmpty(); }
 
     /// Drops what is old, and welcomes the person to an empty chat. Does nothing while an answer is awaited.
     void loadHistory();
     void trackOpened(const QString &surface) const;
-    /// Sends the input, if it can. One message of the assistant follows, also when that fails.
+    /// Sends the input if canSend(). One message of the assistant follows, even when the request fails.
     void send();
-    /// For a sign-out or a change of account.
+    /// Erases the conversation and starts a new session, at a sign-out or a change of account.
     void forget();
 
 Q_SIGNALS:

@@ -8,7 +8,7 @@ struct ChatSegment {
 
 public:
     QString text;
-    /// Empty for plain text; always http or https.
+    /// The link's address, always http or https; empty for plain text.
     QString url;
 
     bool operator==(const ChatSegment &) const = default;

@@ -16,7 +16,7 @@ public:
     bool isUser = false;
     QString text;
 
-    /// ChatSegments; only the assistant's have links.
+    /// The text as a list of ChatSegments. Only the assistant's messages have links.
     QVariantList pieces() const;
     bool operator==(const ChatRow &) const = default;
 };

@@ -4,17 +4,17 @@
 
 #include <QtQml/qqmlregistration.h>
 
-/// The ways out where there is no configuration to list. A repair outlives its screen: the next one shows it as
-/// running, but tells of none that has ended before.
+/// Offers repair and support when there is no configuration to list. A repair outlives its screen: the next screen
+/// shows it while it runs, but not the result of one that has already ended.
 class ConfigsFallbackModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(bool isRepairing READ isRepairing NOTIFY changed)
     Q_PROPERTY(bool isClearingCache READ isClearingCache NOTIFY changed)
-    /// Once, at any time.
+    /// Whether any repair has failed since this model was made.
     Q_PROPERTY(bool repairFailed MEMBER repairFailed_ NOTIFY changed)
     Q_PROPERTY(QString resultAlert MEMBER resultAlert_ NOTIFY changed)
-    /// Rises with each success, after which the configurations are to be loaded again.
+    /// Counts the successful repairs; the screen loads the configurations again after each.
     Q_PROPERTY(int successes MEMBER successes_ NOTIFY changed)
     Q_PROPERTY(bool showContactSupport MEMBER showContactSupport_ NOTIFY changed)
     Q_PROPERTY(QString telegramURL READ telegramURL CONSTANT)

@@ -17,19 +17,19 @@ public:
     const QList<VPNConfig> &configs() const { return configs_; }
     const std::optional<QString> &selectedProfileId() const { return selectedProfileId_; }
     const std::optional<VPNUsageStats> &usageStats() const { return usageStats_; }
-    /// A load runs that has begun with nothing to show.
+    /// Whether a load is running that began with nothing to show.
     bool isLoading() const { return loadingLimit_.has_value(); }
-    /// The last load has found nothing to show.
+    /// Whether the last load found nothing to show.
     bool hasError() const { return hasError_; }
-    /// By the protocols' ids, in milliseconds; -1 where the node didn't answer.
+    /// The latencies in milliseconds, by protocol id; -1 where the node didn't answer.
     const QMap<QString, int> &pingResults() const { return pingResults_; }
     bool isPingRunning() const { return isPingRunning_; }
 
-    /// What is stored shows at once; the usage follows.
+    /// Shows the stored configurations at once, then fetches the account's usage.
     TaskOwner::Started<void> loadConfigs();
     TaskOwner::Started<void> measurePings();
     void deleteConfig(const QString &id);
-    /// Whether a change of the stored sources or of the account loads anew.
+    /// Sets whether the list reloads when the stored sources or the account change.
     void setObserving(bool observing);
 
 Q_SIGNALS:

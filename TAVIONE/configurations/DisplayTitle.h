@@ -1,4 +1,4 @@
 #pragma once
 
-/// "Family Plan" for "family_plan"; the product's name for an empty one.
+/// Makes a title of a type's name: "Family Plan" of "family_plan", and the product's name of an empty one.
 QString displayTitle(const QString &typeName);

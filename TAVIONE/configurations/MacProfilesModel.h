@@ -20,7 +20,7 @@ public:
     QString id;
     QString name;
     QString detail;
-    /// Empty until it is measured.
+    /// The latency is empty until it has been measured.
     QString latency;
     bool isChosen = false;
     bool canMeasure = false;
@@ -38,7 +38,7 @@ class MacProfilesModel : public QObject {
     Q_PROPERTY(bool isLoading READ isLoading NOTIFY changed)
     Q_PROPERTY(QString errorMessage READ errorMessage NOTIFY changed)
     Q_PROPERTY(bool isMeasuring READ isMeasuring NOTIFY changed)
-    /// Both empty while the usage is unknown.
+    /// The traffic texts are empty while the usage is unknown.
     Q_PROPERTY(QString trafficToday READ trafficToday NOTIFY changed)
     Q_PROPERTY(QString trafficInAll READ trafficInAll NOTIFY changed)
     Q_PROPERTY(QString pasted MEMBER pasted_ NOTIFY changed)

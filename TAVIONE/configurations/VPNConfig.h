@@ -16,11 +16,11 @@ struct VPNConfig {
     /// The line below the name.
     QString serverType;
     QList<VPNProtocol> protocols;
-    /// Further lines that describe it.
+    /// Further lines that describe the configuration.
     QStringList features;
     ConfigType configType = ConfigType::subscription;
     bool isDeletable = false;
 
-    /// The account's own source, each imported one, and one row for all that was pasted.
+    /// Makes a row for the account's own source, one for each imported source, and one for all that was pasted.
     static QList<VPNConfig> rowsOf(SubscriptionStore &store);
 };

@@ -4,10 +4,11 @@
 
 /// The connects that the application makes for the person, and what it does where they want none.
 struct AutoConnect {
-    /// The setting "autoConnect".
+    /// Whether the setting "autoConnect" is on.
     static bool isOn();
-    /// A moment after the launch. With the setting off, it takes down a tunnel that is up against the person's wish.
+    /// Connects a moment after the launch. With the setting off, takes down a tunnel that is up against the person's
+    /// wish.
     static Task<> atLaunch();
-    /// When the first run is through; again after each sign-in until it has worked.
+    /// Connects once when the first run is through; tries again after each sign-in until that has worked.
     static Task<> onceIfNeeded();
 };

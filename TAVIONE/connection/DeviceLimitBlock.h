@@ -4,7 +4,7 @@
 struct DeviceLimitBlock {
     qint64 limit = 0;
     qint64 current = 0;
-    /// Every refusal is a new one, and is shown anew.
+    /// Tells one refusal from the next, so that each is shown.
     QUuid id = QUuid::createUuid();
 
     bool operator==(const DeviceLimitBlock &) const = default;

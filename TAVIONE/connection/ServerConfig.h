@@ -19,5 +19,5 @@ struct ServerConfig {
     void fields(JsonFields &json);
 };
 
-/// Empty when there is no list, or a damaged one.
+/// Reads the stored list of servers; empty when it is missing or damaged.
 QList<ServerConfig> loadCachedServers();

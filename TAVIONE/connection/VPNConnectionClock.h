@@ -11,7 +11,7 @@ public:
     /// Rises once a second while the clock runs, and is 0 while it doesn't.
     Published<Seconds> duration;
 
-    /// Counts from now.
+    /// Starts counting the duration from now.
     void startConnectionTimer();
     void stopConnectionTimer();
 

@@ -31,37 +31,38 @@ public:
     // What is shown.
 
     const Published<VPNStatus> &status = status_;
-    /// Does at once all that follows from the change: set what that reads, as the attempt's cut, before.
+    /// Sets the status and at once runs all that follows from the change: reports, checks and recovery. Set what those
+    /// read, such as the burst's `cut`, before calling it.
     void setStatus(VPNStatus status);
     /// The status for the person: calm through a walk over the entries, a check of the traffic, and a short drop.
     VPNStatus displayStatus() const;
-    /// Every change of displayStatus().
+    /// Publishes every change of displayStatus().
     const Published<VPNStatus> &effectiveStatus = effectiveStatus_;
 
     Published<bool> isWalkingEntries;
     const Published<bool> &isCheckingTraffic() const;
     Published<bool> systemBlipHold;
-    /// From the end of a burst that failed to the next connect.
+    /// True from the end of a failed burst of attempts until the next connect.
     Published<bool> connectGaveUp;
-    /// Negative while none is known.
+    /// The tunnel's latest ping; negative while none is known.
     const Published<int> &currentPingMs() const;
     Published<bool> isLimitedMode;
     Published<VPNProtocolType> selectedProtocol;
     Published<QList<ServerConfig>> servers;
     Published<std::optional<ServerConfig>> selectedServer;
 
-    /// Whoever shows a sheet takes these back when it is closed.
+    /// Each of these asks for a sheet or a notice; the view that shows it resets the value on closing.
     Published<bool> showConnectFailedSheet;
     Published<bool> showPersonalConfigSheet;
     Published<bool> showPermissionMissingNotice;
     Published<std::optional<DeviceLimitBlock>> deviceLimitBlock;
-    /// Each rise asks for one notice.
+    /// Each rise of one of these counters asks for one notice.
     Published<int> foreignVPNNoticeToken;
     Published<int> noInternetNoticeToken;
 
     Published<bool> requiresVPNPermission;
     Published<bool> permissionDenied;
-    /// The system is asking the person, or may be.
+    /// The profile is being made, so the system may be asking the person for permission.
     Published<bool> isRequestingVPNPermission;
 
     const Published<bool> &autoReconnectEnabled = autoReconnectEnabled_;
@@ -70,30 +71,30 @@ public:
     bool isOnServiceChannel() const;
     /// Whether the system has our tunnel up or on its way up.
     bool isZuriruActive() const;
-    /// Whether it reaches its entry through a relay.
+    /// Whether the tunnel reaches its entry through a relay.
     bool isOnRelay() const;
-    /// The node that it was last raised on.
+    /// The node that the tunnel was last raised on.
     std::optional<QString> lastAppliedZuriruHost() const;
     std::optional<int> lastAppliedZuriruPort() const;
 
-    /// Kept here for the panel and the shell, which alone use them.
+    /// State of the panel and the shell; the connection itself doesn't use it.
     Task<> uiConnectTask;
     bool didColdStartAssignmentRefresh = false;
 
     // What may be asked.
 
-    /// True when the engine took the start; only the status tells whether a tunnel is up.
+    /// Starts a connect. True when the engine took the start; only the status tells whether a tunnel is up.
     Task<bool> connect(ConnectRequest request = {});
     /// Starts taking the tunnel down; the status tells when that is done.
     void disconnect(bool userInitiated, const std::optional<QString> &cutWhy = {},
                     std::source_location caller = std::source_location::current());
-    /// Nothing raises the tunnel by itself from now on. One that is up stays. May be awaited, until the profile is
+    /// Keeps the tunnel from being raised automatically; one that is up stays. Await it to know that the profile is
     /// saved.
     TaskOwner::Started<void> standDownVPN(const QString &reason);
 
-    /// Until the system's profiles have been looked through after the launch.
+    /// Waits until the system's profiles have been looked through after the launch.
     Task<> waitForVPNManagerReady();
-    /// Whether there is a profile afterwards. Making one asks the person.
+    /// Finds our profile or makes one, which asks the person. True when there is a profile afterwards.
     Task<bool> ensureVPNConfiguration();
     Task<bool> createVPNConfiguration();
     PermissionExplainer &explainer() const;
@@ -102,17 +103,19 @@ public:
 
     /// Asks the service whether the device still belongs on its node; unforced, only every ten minutes.
     void checkAssignment(const QString &reason, bool force);
-    /// Takes changed DNS protection into the tunnel. False when that failed.
+    /// Applies changed DNS protection to the tunnel. False when that failed.
     Task<bool> reconnectForProtectionChange();
     Task<> refreshEntryDNSOnceIfMissing();
     /// Moves on-demand and the live tunnel from the service channel to the person's own configuration.
     Task<> foregroundInsurance(bool clearFetchCooldown);
-    /// The service asks for a reset. Answers "already_had_config", "installed" or "fetch_failed".
+    /// Fetches a missing personal configuration when the service asks for a reset. Returns "already_had_config",
+    /// "installed" or "fetch_failed".
     Task<QString> forceRecoverConfig();
-    /// The list of locations is closed: what was probed for a switch is forgotten.
+    /// Forgets what was probed for a switch of location; called when the list of locations closes.
     void dropSwitchProbe();
-    /// For a sign-out: stops the tunnel, and erases all that could raise it again. The second removes the profile too.
+    /// Stops the tunnel at a sign-out, and erases all that could raise it again.
     void erasePersonalState();
+    /// Erases the personal state as a sign-out does, and removes the profile too.
     Task<> handleAccountDeleted();
 
     // For the connection itself.
@@ -126,29 +129,29 @@ public:
     TunnelRecovery &recovery() const { return *recovery_; }
     ConnectReporter &reporter() const { return *reporter_; }
 
-    /// The wish that the tunnel and the VPN service read, and which operation wrote it.
+    /// Stores the wish to be connected, which the tunnel and the VPN service read; `by` names the writing operation.
     void setDesiredConnected(bool desired, const QString &by);
     /// The person has switched the VPN off, here or in the widget.
     bool isSwitchedOff() const;
     void setSwitchedOff(bool off);
-    /// The person's switch-off in this program: marks it, counts it and ends the hold of a short drop.
+    /// Records and counts the person's switch-off in this program, and stops hiding a short drop.
     void noteSwitchOff();
-    /// Rises with that, and when the widget's switch-off has taken the tunnel down.
+    /// Counts the person's switch-offs: those in this program, and those in the widget that took the tunnel down.
     int userOffCount() const { return userOffCount_; }
-    /// In the first seconds after a switch-off, when a "connected" is only late.
+    /// True in the first seconds after a switch-off, when a report of "connected" is out of date.
     bool isSwitchingOff() const;
-    /// A connect is committed: the wish is on, and no disconnect or switch-off counts any more.
+    /// Turns the wish to be connected on for a committed connect, and clears any earlier disconnect or switch-off.
     void noteSwitchOn(const QString &by);
     /// The tunnel is down, or going down, because we asked for it: set by every disconnect.
     bool isManualDisconnect = false;
 
-    /// The tunnel is up: sets the status, ends the recovery, and starts clock and ping.
+    /// Takes the tunnel as up: sets the status, ends the recovery, and starts clock and ping.
     void acceptConnected();
-    /// Likewise for a tunnel that no connect of this run has raised, which may be the service channel.
+    /// Accepts as connected a tunnel that no connect of this run has raised, and checks if it is the service channel.
     void adoptConnected();
-    /// True as soon as the status is as wanted; false when the time runs out. Cancelling doesn't shorten it.
+    /// Waits for the status to reach `state`; false when the time runs out. Cancelling doesn't shorten the wait.
     Task<bool> waitForStatus(VPNStatus::State state, Seconds limit);
-    /// Unless the tunnel is up.
+    /// Shows the sheet about a missing personal configuration, unless the tunnel is up.
     void raisePersonalConfigSheet();
 
 private:

@@ -17,7 +17,7 @@ public:
 
     Code code;
 
-    /// For the person, in the language in use.
+    /// The error's text for the person.
     QString errorDescription() const;
     QString reason() const override;
     const char *what() const noexcept override { return text_.constData(); }

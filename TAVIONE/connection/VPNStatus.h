@@ -17,7 +17,7 @@ struct VPNStatus {
 
     /// The state's name, for events: "connecting".
     QString label() const;
-    /// For logs: "Connecting...", "Error: …".
+    /// The status as text for logs: "Connecting...", "Error: …".
     QString displayText() const;
 
     bool operator==(const VPNStatus &) const = default;

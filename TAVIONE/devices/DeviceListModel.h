@@ -10,15 +10,16 @@
 class DeviceListModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
-    /// DeviceRows.
+    /// Each row is a DeviceRow.
     Q_PROPERTY(QAbstractListModel *rows READ rows CONSTANT)
     Q_PROPERTY(int count READ count NOTIFY changed)
     Q_PROPERTY(bool isLoading READ isLoading NOTIFY changed)
     Q_PROPERTY(bool isRemoving READ isRemoving NOTIFY changed)
-    /// Until a load succeeds, and until the next removal.
+    /// Why the last load failed; cleared when a load succeeds.
     Q_PROPERTY(QString loadError MEMBER loadError_ NOTIFY changed)
+    /// Why a removal failed; cleared when the next removal starts.
     Q_PROPERTY(QString actionError MEMBER actionError_ NOTIFY changed)
-    /// There the service has the last word on what is left after a removal.
+    /// Whether the list is in the device limit's sheet, where it is loaded again after each removal.
     Q_PROPERTY(bool inLimitSheet MEMBER inLimitSheet_ NOTIFY changed)
 
 public:
@@ -30,7 +31,7 @@ public:
     bool isRemoving() const { return !removing_.isEmpty(); }
 
     Q_INVOKABLE void load();
-    /// Goes on when the list is closed.
+    /// Removes the device from the account. The request goes on even if the list is closed.
     Q_INVOKABLE void remove(const QString &id);
 
 Q_SIGNALS:

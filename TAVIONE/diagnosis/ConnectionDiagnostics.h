@@ -10,10 +10,10 @@
 class ConnectionDiagnostics {
 public:
     struct State {
-        /// A run, or the sending of its report anew.
+        /// Whether the checks are running or their report is being sent.
         bool isRunning = false;
         QList<DiagnosticProbe> probes;
-        /// Once the checks have ended: names the first that failed.
+        /// The key of the verdict's text, which names the first failed check. It is set once the checks have ended.
         std::optional<QString> verdictKey;
         std::optional<QString> resultCode;
         std::optional<QString> uploadError;
@@ -25,15 +25,16 @@ public:
     ConnectionDiagnostics();
 
     const Published<State> &state = state_;
-    /// Of the last run whose checks have ended.
+    /// The report of the latest run; nothing until its checks have ended.
     const std::optional<DiagnosticsPayload> &report() const { return report_; }
 
     void setUserReason(const std::optional<QString> &reason);
-    /// Keeps the first 500 Unicode scalars.
+    /// Sets the comment, cut to its first 500 Unicode scalars.
     void setUserComment(const QString &comment);
 
-    /// Neither does anything while one of them runs.
+    /// Runs the checks and sends their report, unless a run or an upload is under way.
     void run();
+    /// Sends the report again if its upload has failed.
     void retryUpload();
 
 private:

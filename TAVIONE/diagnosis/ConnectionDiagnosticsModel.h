@@ -28,24 +28,24 @@ public:
     QString text;
     QString detail;
     QString duration;
-    /// Neither, where the check doesn't apply.
+    /// `hasPassed` and `hasFailed` are both false when the check doesn't apply.
     bool hasPassed = false;
     bool hasFailed = false;
 };
 
-/// The application's one diagnosis, for its screen.
+/// Presents the shared ConnectionDiagnostics to the diagnosis screen.
 class ConnectionDiagnosticsModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(bool isRunning READ isRunning NOTIFY changed)
-    /// "5/13"
+    /// How many of the checks are done, as in "5/13".
     Q_PROPERTY(QString progressText READ progressText NOTIFY changed)
     Q_PROPERTY(QString buttonText READ buttonText NOTIFY changed)
     Q_PROPERTY(bool isSent READ isSent NOTIFY changed)
     Q_PROPERTY(bool isUnsent READ isUnsent NOTIFY changed)
-    /// What the support finds the report by; where it wasn't sent, the device.
+    /// The code by which the support finds the report, or the end of the device's id if sending failed.
     Q_PROPERTY(QString code READ code NOTIFY changed)
-    /// Only where the report wasn't sent: the person can tell them then.
+    /// The checks' results, listed only if sending failed, so that the person can tell them to the support.
     Q_PROPERTY(QList<DiagnosisRow> checks READ checks NOTIFY checksChanged)
     Q_PROPERTY(QList<DiagnosisReason> reasons READ reasons CONSTANT)
     Q_PROPERTY(QString reason READ reason NOTIFY changed)
@@ -66,14 +66,14 @@ public:
     static QString comment();
 
     void setComment(const QString &comment);
-    /// The chosen one is taken back.
+    /// Chooses the reason, or clears it if it is already chosen.
     Q_INVOKABLE void toggleReason(const QString &key);
     Q_INVOKABLE void run();
     Q_INVOKABLE void retryUpload();
 
 Q_SIGNALS:
     void changed();
-    /// Apart, so that typing doesn't build the rows anew.
+    /// This signal is separate from changed(), so that typing doesn't rebuild the rows.
     void checksChanged();
 
 private:

@@ -8,14 +8,14 @@
 /// learnt for its report.
 class DiagnosisChecks {
 public:
-    /// Where the service's host is asked without TLS; a test can't listen there, and names another.
+    /// The port on which the service's host is asked without TLS. Tests can't listen on 80 and set another.
     static inline quint16 plainPort = 80;
 
     DiagnosisChecks();
 
-    /// All of them in their order, pending.
+    /// Lists all checks in their order, each pending.
     static QList<DiagnosticProbe> list();
-    /// Never throws.
+    /// Runs and times the check at `index`. Never throws: an error becomes a failed finding.
     Task<Finding> run(qsizetype index);
 
     /// The variable of the environment that names a proxy; empty without one.

@@ -4,7 +4,7 @@
 struct DiagnosticProbe {
     enum State { pending, running, ok, failed, notApplicable };
 
-    /// What the report calls it.
+    /// The check's name in the report.
     QString name;
     QString titleKey;
     State state = pending;

@@ -21,20 +21,21 @@ struct Finding {
     static Finding skipped(QString reasonKey) { return {DiagnosticProbe::notApplicable, std::move(reasonKey)}; }
 };
 
-/// Takes the time of a probe. One that throws or outlasts the limit has failed.
+/// Runs and times a probe. A probe that throws or outlasts the limit has failed.
 Task<Finding> measured(Task<Finding> probe, Seconds limit = probeLimit);
 
-/// Both go past any tunnel. A server that is known only by its address may present any certificate.
+/// These three functions connect outside any tunnel. With TLS, a server that is known only by its address may present
+/// any certificate.
 Task<Finding> probeTCP(QString host, quint16 port);
 Task<Finding> probeTLS(QString host, quint16 port, QString serverName);
 Task<std::shared_ptr<Connection>> openTLS(QString host, quint16 port, QString serverName);
 
-/// The beginning of an answer.
+/// The beginning of an HTTP answer.
 struct HTTPHead {
     int status = 0;
     QString location;
-    /// How much of the body came along.
+    /// How many bytes of the body arrived with the head.
     qint64 bodyBytes = 0;
 };
-/// Gets a path over the bare connection, which follows no redirect and counts bytes as they come.
+/// Sends a GET over the open connection and reads the answer's head. Follows no redirect.
 Task<HTTPHead> askFor(std::shared_ptr<Connection> connection, QString host, QString path);

@@ -6,13 +6,13 @@
 class ConsentNoticeModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
-    /// Terms and privacy policy, as LinkText takes them.
+    /// The links to the terms and the privacy policy, as LinkText takes them.
     Q_PROPERTY(QString links READ links CONSTANT)
 
 public:
     QString links() const;
 
-    /// `source` is where it was opened from.
+    /// Records that the notice was shown. `source` says where it was opened from.
     Q_INVOKABLE void noteShown(const QString &source);
     Q_INVOKABLE void noteClosed(const QString &source);
 };

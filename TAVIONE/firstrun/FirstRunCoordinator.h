@@ -12,22 +12,22 @@ public:
     static FirstRunCoordinator &shared();
     FirstRunCoordinator();
 
-    /// At the launch. No window opens until `sessionKnown` has ended.
+    /// Begins the launch flow. No window opens until `sessionKnown` has ended.
     void start(Task<> sessionKnown);
 
-    /// The person wants to see this window, and gets the one that is due in its place.
+    /// Opens the wanted window, or instead the consent, the sign-in or the setup if one of them is due.
     void open(MacWindowManager::Kind wanted = MacWindowManager::Main);
-    /// The same for the panel, which doesn't wait for the setup.
+    /// Toggles the panel, or instead opens the consent or the sign-in if one is due. The setup need not be done.
     void togglePanel(const QRect &icon);
 
-    /// Nothing about the person leaves the computer before it.
+    /// Whether the person has consented. Until then, nothing about them leaves the computer.
     const Published<bool> &hasConsent = hasConsent_;
     void giveConsent();
     /// Opens what is due without being asked: a sign-in only once a launch, and not after a sign-out by choice.
     void continueLaunchFlow();
-    /// In place of the windows that need an account.
+    /// Shows the sign-in, or the consent if it is still missing, and closes the windows that need an account.
     void askForSignIn(bool startAtSignIn);
-    /// The setup is done, or skipped.
+    /// Marks the setup as done, even if it was skipped, opens the window that is due and connects if needed.
     void finish();
 
 private:

@@ -8,7 +8,7 @@ public:
     static GuestLinkPrompt &shared();
     GuestLinkPrompt();
 
-    /// Never in place of the panel that the person has just opened: it waits until that has closed.
+    /// Shows the prompt if it is due. While the panel is open, it waits for the panel to close.
     void maybeShow(const QString &reason);
 
 private:

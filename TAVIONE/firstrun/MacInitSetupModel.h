@@ -10,11 +10,11 @@ class MacInitSetupModel : public QObject {
     QML_ELEMENT
     Q_PROPERTY(Phase phase READ phase NOTIFY changed)
     Q_PROPERTY(QString statusText READ statusText NOTIFY changed)
-    /// Those that are done.
+    /// The texts of the steps that are done.
     Q_PROPERTY(QStringList steps READ steps NOTIFY changed)
 
 public:
-    /// In the order of FirstSetup's.
+    /// The values are in the same order as those of FirstSetup::Phase.
     enum Phase { Running, RestrictedArea, NeedsVPN, Done };
     Q_ENUM(Phase)
 

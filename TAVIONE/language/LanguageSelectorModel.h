@@ -15,7 +15,7 @@ struct LanguageRow {
 public:
     QString code;
     QString name;
-    /// Empty where it is the same.
+    /// The language's name for itself; empty where that equals `name`.
     QString nativeName;
     QString country;
 };
@@ -25,7 +25,7 @@ class LanguageSelectorModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(QList<LanguageRow> languages READ languages CONSTANT)
-    /// The code of the one in use.
+    /// The code of the language in use.
     Q_PROPERTY(QString current READ current NOTIFY changed)
 
 public:

@@ -6,5 +6,5 @@
 /// those of the service's website.
 QUrl localizedPrivacyPolicyURL();
 QUrl localizedTermsOfServiceURL();
-/// Where the support is reached: likewise, but never the brand's.
+/// The support's page: the one named in the texts of the language in use, else that of the service's website.
 QUrl localizedSupportURL();

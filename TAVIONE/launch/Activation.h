@@ -6,11 +6,11 @@
 
 #include <QObject>
 
-/// What is due when the person comes back to the application, and once when this is made. It alone posts
-/// AppDidBecomeActive.
+/// Posts AppDidBecomeActive, which nothing else does, and refreshes what may be stale: once when it is made, and
+/// whenever the person comes back to the application.
 class Activation : public QObject {
 public:
-    /// Each opening of the panel is a return.
+    /// The least time between two activations, since each opening of the panel counts as coming back.
     static constexpr auto pause = 30s;
 
     Activation();

@@ -2,6 +2,6 @@
 
 /// Where a link leads, whoever brings it: the desktop, a notification, a card or a lifecycle screen.
 struct DeepLinkRouter {
-    /// One in our own scheme opens the window that it names, one of the web the browser. Nothing else opens.
+    /// Opens the window that a link in our own scheme names, or the browser for a web link. Ignores all others.
     static void handle(const QString &link);
 };

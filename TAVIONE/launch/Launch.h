@@ -10,8 +10,8 @@ class Presence;
 class SessionExpiry;
 class Shortcuts;
 
-/// The running application: making it brings all but the tray icon up in its order, for main() and for a test in its
-/// world. What needs the account waits for the keychain, and what tells the service about the person for their consent.
+/// The running application, made by main() or a test: it starts everything but the tray icon, in order. What needs the
+/// account waits for the keychain; what tells the service about the person waits for their consent.
 class Launch : public QObject {
     Q_OBJECT
 public:
@@ -19,7 +19,7 @@ public:
     ~Launch() override;
 
 Q_SIGNALS:
-    /// All is put away: the process may end.
+    /// Emitted when everything is shut down and the process may end.
     void ended();
 
 private:

@@ -1,7 +1,7 @@
 #pragma once
 
-/// What earlier runs, versions and installations have left.
+/// Cleans up what earlier runs, versions and installations have left.
 struct Leftovers {
-    /// At the launch, before anything connects.
+    /// Must be called at the launch, before anything connects.
     static void tidy();
 };

@@ -12,7 +12,7 @@ public:
 
     Presence();
 
-    /// The program was started again, or with links: the person wants to see it.
+    /// Shows the application and follows the links, for when the program is started again or with links.
     static void open(const QStringList &links = {});
 
 private:

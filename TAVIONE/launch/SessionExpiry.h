@@ -14,7 +14,7 @@ private:
     void recover();
     Task<> signInSilently();
 
-    /// Every call that was refused tells of the same expiry.
+    /// Keeps to one recovery at a time, since every refused call reports the same expiry.
     bool isRecovering_ = false;
     std::optional<Seconds> signedInSilentlyAt_;
     Observation expired_;

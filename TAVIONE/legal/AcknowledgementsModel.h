@@ -10,7 +10,7 @@ struct LicencePassage {
     Q_PROPERTY(QString text MEMBER text CONSTANT)
 
 public:
-    /// Only the first of each licence has one.
+    /// The licence's title, set only in its first passage.
     QString title;
     QString text;
 };

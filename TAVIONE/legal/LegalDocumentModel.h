@@ -24,15 +24,15 @@ class LegalDocumentModel : public QObject {
     QML_ELEMENT
     Q_PROPERTY(bool isLoading MEMBER isLoading_ NOTIFY changed)
     Q_PROPERTY(QString error MEMBER error_ NOTIFY changed)
-    /// Safe to be shown as rich text.
+    /// The document as HTML that is safe to show as rich text.
     Q_PROPERTY(QString htmlContent MEMBER htmlContent_ NOTIFY changed)
 
 public:
-    /// "privacy_policy", "terms_of_service" or "license_agreement".
+    /// Loads the document "privacy_policy", "terms_of_service" or "license_agreement".
     Q_INVOKABLE void load(const QString &documentType);
 
     Q_INVOKABLE static QString styleSheet(bool isDark);
-    /// For the keyboard, in their order.
+    /// The links of the shown text in their order, so that the keyboard can step through them.
     Q_INVOKABLE static QList<LinkPlace> linksIn(QQuickTextDocument *shown);
     Q_INVOKABLE static void open(const QString &link);
 

@@ -5,7 +5,7 @@
 #include <QUrl>
 
 enum class LegalDocumentType { privacyPolicy, termsOfService, licenseAgreement };
-/// "privacy_policy", …; the keys of their titles too.
+/// The types' names ("privacy_policy", …), which are also the keys of their titles.
 const QStringList &textsOf(LegalDocumentType);
 
 /// The service's legal texts in the language of the moment, each remembered for a day.
@@ -13,7 +13,7 @@ class LegalDocuments {
 public:
     static LegalDocuments &shared();
 
-    /// Where the brand keeps a document on the web instead; else empty.
+    /// The web address at which the brand keeps the document; empty when it has none.
     static QUrl brandAddress(LegalDocumentType type);
     /// HTML for the body of a page, as the service wrote it; empty where it has none. Throws APIError.
     Task<QString> load(LegalDocumentType type);

@@ -24,17 +24,17 @@ public:
     QString flag;
     QString name;
     QStringList badges;
-    /// In the country where the person is.
+    /// Whether the location is blocked in the country where the person is.
     bool isBlocked = false;
-    /// What is the matter with it, if anything; `warns` unless that is just how things are.
+    /// What is the matter with the location, if anything. `warns` says whether to show it as a warning.
     QString status;
     bool warns = false;
-    /// How it looks. What a click does has a rule of its own.
+    /// Whether the row is dimmed. This doesn't decide what a click does.
     bool isUnavailable = false;
 
     bool operator==(const LocationRow &) const = default;
 };
 
 QString flagOrGlobe(const std::optional<QString> &flag);
-/// What a switch of the location is doing.
+/// The text that says how far a switch of location has come.
 QString locationSwitchText();

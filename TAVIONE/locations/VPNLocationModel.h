@@ -15,15 +15,15 @@ class VPNLocationModel : public QObject {
     Q_PROPERTY(bool isEmpty READ isEmpty NOTIFY changed)
     Q_PROPERTY(bool isLoading READ isLoading NOTIFY changed)
     Q_PROPERTY(QString errorMessage READ errorMessage NOTIFY changed)
-    /// The number of its row; -1 when there is none.
+    /// The index of the current location's row; -1 when there is none.
     Q_PROPERTY(int current MEMBER current_ NOTIFY changed)
-    /// Empty unless the connection is on its way to the current one.
+    /// The progress of a switch to the current location; empty when none is under way.
     Q_PROPERTY(QString switchText READ switchText NOTIFY changed)
     Q_PROPERTY(bool isOffline READ isOffline NOTIFY changed)
     Q_PROPERTY(bool showsAlert MEMBER showsAlert_ NOTIFY changed)
     Q_PROPERTY(QString alertTitle MEMBER alertTitle_ NOTIFY changed)
     Q_PROPERTY(QString alertText MEMBER alertText_ NOTIFY changed)
-    /// The list is kept fresh while it is.
+    /// Whether the picker is on screen. The list is kept fresh only then.
     Q_PROPERTY(bool shown READ isShown WRITE setShown NOTIFY changed)
 
 public:

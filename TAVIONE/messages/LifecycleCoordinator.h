@@ -13,9 +13,9 @@ public:
 
     const Published<std::optional<LifecyclePresentation>> &pending = pending_;
 
-    /// For an opening of panel or main window. Nothing while a screen is pending or being asked for.
+    /// Asks the service for a screen when panel or main window opens, unless one is pending or being asked for.
     Task<> evaluateOnOpen();
-    /// To continue is to ask for a further screen, which is never one of those dismissed since the opening.
+    /// Dismisses the pending screen. With `continues`, asks for another, skipping those dismissed since the opening.
     void dismiss(bool continues, const QString &reason);
 
 private:
@@ -23,7 +23,7 @@ private:
     void present(const LifecyclePresentation &presentation);
 
     Published<std::optional<LifecyclePresentation>> pending_;
-    /// In uptime.
+    /// The uptime at which the pending screen was shown.
     Seconds shownAt_{};
     QSet<QString> dismissed_;
     bool isEvaluating_ = false;

@@ -10,7 +10,7 @@ struct LifecyclePresentation {
     std::optional<int> campaignId;
     std::optional<QString> ackKey;
 
-    /// The same showing, whatever is in the screen.
+    /// Compares everything but the content of the screen.
     bool operator==(const LifecyclePresentation &other) const
     {
         return std::tie(id, params, campaignId, ackKey)

@@ -42,10 +42,10 @@ public:
     int fontSize = 0;
     int fontWeight = QFont::Normal;
     int align = Qt::AlignHCenter;
-    /// How much lower it is drawn than it stands.
+    /// How far the row is drawn below its place in the layout.
     int offset = 0;
 
-    /// Takes turns with the text, unless it is empty.
+    /// A second text that takes turns with `text`; empty when there is none.
     QString flipText;
     QColor flipColor;
     int flipIntervalMs = 3000;
@@ -56,7 +56,7 @@ public:
     QColor symbolColor;
     int clockSize = 0;
 
-    /// The neutral plate, or a box in colours of its own.
+    /// Whether the row lies on the neutral plate, or in a box coloured by `fill` and `border`.
     bool hasPlate = false;
     bool hasBox = false;
     QColor fill = Qt::transparent;
@@ -64,10 +64,10 @@ public:
 
     bool isButton = false;
     bool isPrimary = false;
-    /// As the service writes it.
+    /// The button's action, as the service writes it.
     QString action;
 
-    /// To the next row. Those that grow share what the screen has to spare.
+    /// The gap to the next row. Gaps that grow share the height that the screen has to spare.
     int gap = 0;
     bool gapGrows = false;
 };

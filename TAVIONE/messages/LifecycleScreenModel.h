@@ -18,7 +18,7 @@ public:
 
     /// What sizes are multiplied by on a screen of this size.
     Q_INVOKABLE static double scaleFor(double width, double height);
-    /// A row's action, or "close".
+    /// Performs a row's action, or "close".
     Q_INVOKABLE static void perform(const QString &action);
 
 Q_SIGNALS:

@@ -12,9 +12,9 @@ class MacBottomSheetHost : public QObject {
 public:
     static MacBottomSheetHost &shared();
 
-    /// From now on it presents what the LifecycleCoordinator has pending.
+    /// Starts presenting whatever the LifecycleCoordinator has pending.
     void start();
-    /// Does what a button of the screen says, and dismisses that.
+    /// Dismisses the screen and does what its pressed button says.
     static void performLifecycleAction(const LifecycleButtonAction &action);
 
     void present(std::optional<LifecyclePresentation> presentation);

@@ -6,7 +6,7 @@ const QStringList &textsOf(NoticeGroup);
 
 bool isAllowed(NoticeGroup group);
 
-/// The same for a notice that is being raised, with a line in the log when it may not show. Its flag goes back then:
+/// Whether a notice of this group may show; logs a line when it may not. Set the notice's flag from the result:
 ///
 ///     showsAlert_ = passesNoticeGate(NoticeGroup::vpn);
 bool passesNoticeGate(NoticeGroup group, const char *what = "notice");

@@ -9,12 +9,12 @@ class EndpointResolver {
 public:
     static EndpointResolver &shared();
 
-    /// The last one that answered if it still does; else the first known one that does; else one that the service
-    /// names now. Nothing when none answers. Throws nothing but TaskCancelled.
+    /// Finds a server that answers: it tries the last good one, then the known ones, then those that the service names
+    /// now. Returns nothing when none answers. Throws nothing but TaskCancelled.
     Task<std::optional<VPNEndpoint>> resolve();
     /// Whether a TLS handshake succeeds in time.
     static Task<bool> probe(VPNEndpoint endpoint, Seconds timeout);
 
-    /// Fetches the service's own list of them, unless the stored one is young. A failure is logged.
+    /// Fetches the service's list of servers, unless the stored one is less than a day old. A failure is logged.
     Task<> refreshDynamicEndpoints();
 };

@@ -10,14 +10,14 @@ public:
 
     /// "wifi", "cellular", "wired", "other", or "none" when nothing leads out.
     static QString kind(const NetworkPath &path);
-    /// Of this moment.
+    /// The kind of the current network.
     static QString kind();
-    /// The same, but where that is "other" or "none", the last of the three real kinds that was seen.
+    /// The kind of the current network; in place of "other" or "none", the last real kind that was seen, if any.
     QString lastingKind() const;
     /// What the memories of entries call a kind: "mobile" or "wifi".
     static QString memoryLabel(const QString &kind) { return kind == "cellular" ? "mobile" : "wifi"; }
 
-    /// "net", "expensive" and "constrained"; the second adds "other_vpn".
+    /// Describe the network for reports: "net", "expensive" and "constrained". connectFacts() adds "other_vpn".
     static QJsonObject facts();
     static QJsonObject connectFacts();
 
@@ -25,7 +25,7 @@ public:
     QString ownDevice;
     /// The tunnel devices that are up and not ours.
     static QSet<QString> otherVPNInterfaceNames();
-    /// Whether traffic to the internet leaves through one of them. A company's network beside ours doesn't count.
+    /// Whether traffic to the internet leaves through another VPN. A company's network beside ours doesn't count.
     static bool isOtherVPNInTheWay();
 
 private:

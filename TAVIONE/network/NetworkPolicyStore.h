@@ -9,7 +9,7 @@ public:
     static NetworkPolicyStore &shared();
     NetworkPolicyStore();
 
-    /// The built-in one until one was fetched.
+    /// The policy that was fetched last, else the built-in one.
     const NetworkPolicyResponse &current() const { return current_; }
     std::optional<QString> directIP(const QString &host) const;
     QStringList backendCIDRs() const;

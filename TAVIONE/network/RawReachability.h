@@ -13,12 +13,12 @@ struct RawReachability {
     };
 
     static inline const QStringList publicResolvers = {"8.8.8.8", "9.9.9.9", "208.67.222.222", "1.1.1.1"};
-    /// Where they answer; a test can't listen there, and names another.
+    /// The port of the public resolvers. A test can't listen on 53, and sets another.
     static inline quint16 resolverPort = 53;
 
     /// The service's hosts, then the public resolvers.
     static QList<Target> targets();
-    /// Tries all at once, and answers with the first that connects.
+    /// Tries all targets at once, and returns true as soon as one connects.
     static Task<bool> anyReachable(QList<Target> targets, Seconds timeout, Route route = Route::System);
 };
 

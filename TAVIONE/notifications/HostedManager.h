@@ -3,20 +3,20 @@
 #include "Platform/values/Observation.h"
 #include "TAVIONE/telemetry/EventUpload.h"
 
-/// Sees to it that the service hears what waits for it, as far as the person has consented, and whether the desktop
-/// shows notifications. No push service reaches this desktop, so there is never a push token.
+/// Sends the service the waiting reports, as far as the person has consented, and tells it whether the desktop shows
+/// notifications. No push service reaches this desktop, so there is never a push token.
 class HostedManager {
 public:
     static HostedManager &shared();
 
-    /// At launch. From then on it does its rounds whenever the person comes back to the application.
+    /// Starts the upload of events at launch, and from then on reports whenever the person comes back.
     void configure();
-    /// The person has just consented.
+    /// Starts sending events and reports, once the person has consented.
     void enableAnalyticsCollection();
 
-    /// The source says who asks: "gate".
+    /// Asks for the permission if it is undecided, and tracks the result. `source` names who asks, such as "gate".
     Task<> requestNotificationPermission(QString source);
-    /// Waits for a sign-in.
+    /// Reports the permission if it differs from the one last reported. Does nothing while nobody is signed in.
     Task<> reportPushPermissionIfChanged();
     void registerForRemoteNotifications();
     /// Forgets a token that an installation elsewhere has left in the settings.

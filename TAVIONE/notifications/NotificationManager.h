@@ -13,27 +13,28 @@ public:
     NotificationManager();
     static NotificationManager &shared();
 
-    /// The newest first.
+    /// The kept notifications, the newest first.
     const Published<History> &notificationHistory = history_;
     qint64 unreadCount() const { return NotificationStatistics(history_).unreadCount; }
 
-    /// Drops a campaign or message that has come a moment ago already.
+    /// Adds a notification to the history, unless the same campaign or message came in the last five minutes.
     void save(const PushNotificationPayload &payload, const std::optional<QString> &messageId = {});
     void markAllAsRead();
     void forgetHistory() { store({}); }
-    /// Takes over what other programs of the brand have left.
+    /// Adds to the history the notifications that other programs of the brand have left.
     void drainExtensionNotifications();
 
     static Task<NotificationPermission> authorizationStatus() { return Notifications::shared().permission(); }
-    /// For the settings. Asks only while nothing is decided.
+    /// Returns whether notifications are allowed, and asks first (as "settings") if that is undecided.
     static Task<bool> requestPermission();
-    /// Asks, and tracks the answer with who has asked. Nothing where there is nobody to ask.
+    /// Asks for the permission and tracks the answer under `source`. Returns nothing where there is nobody to ask.
     static Task<std::optional<bool>> askForPermission(QString source);
     static void trackPermission(const QString &source, const QString &result);
     static constexpr auto lastReportedPermissionKey = "push_permission_last_reported_v1";
 
     static QString pushLanguageCode();
-    /// For a sign-out, with the tokens as they were before it. The service is told in the background.
+    /// Forgets the push token at a sign-out and tells the service in the background. Pass the tokens as they were
+    /// before the sign-out.
     static void clearPushRegistration(const std::optional<QString> &fcmToken, const std::optional<QString> &authToken);
 
 private:

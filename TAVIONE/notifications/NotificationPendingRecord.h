@@ -13,5 +13,5 @@ struct NotificationPendingRecord {
     void fields(JsonFields &json);
 };
 
-/// Gives each record once. A damaged list stays where it is.
+/// Returns the waiting records and removes them from storage. A damaged list stays where it is.
 QList<NotificationPendingRecord> drainPendingNotificationRecords();

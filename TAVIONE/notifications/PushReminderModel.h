@@ -8,7 +8,7 @@
 class PushReminderModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
-    /// Empty until the service's text is there.
+    /// The reminder's text; empty until it has come from the service.
     Q_PROPERTY(QString bodyText MEMBER bodyText_ NOTIFY changed)
 
 public:

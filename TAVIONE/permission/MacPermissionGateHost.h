@@ -12,7 +12,7 @@ public:
     static MacPermissionGateHost &shared();
     MacPermissionGateHost();
 
-    /// The permission is there: closes the window, and lets all go on who wait. Closing it in any other way refuses.
+    /// Closes the window as granted, and lets all who wait go on. Closing it in any other way counts as a refusal.
     void complete();
 
 private:

@@ -15,7 +15,8 @@ class VPNPermissionGateModel : public QObject {
 public:
     VPNPermissionGateModel();
 
-    /// After twenty seconds without an answer it may be pressed again, and then waits for the same answer.
+    /// Asks for the permission. After twenty seconds without an answer the button may be pressed again, and then waits
+    /// for the same request.
     Q_INVOKABLE void agree();
 
 Q_SIGNALS:

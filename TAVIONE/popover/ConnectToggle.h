@@ -13,15 +13,15 @@ public:
 
     static ConnectToggle &shared();
 
-    /// From a press until its connect has started the engine, failed or been cancelled.
+    /// True from a press until its connect has started the engine, failed or been cancelled.
     const Published<bool> &isConnectRunning = isConnectRunning_;
-    /// The manager's two, but "connecting" from the press on. The manager's own status follows only once profile and
-    /// network are there, since that change counts an attempt and has its failure followed up.
+    /// VPNManager's status and display status, but "connecting" from the press on. The manager's own status changes
+    /// only once profile and network are there, since that change counts an attempt and has its failure followed up.
     VPNStatus status() const;
     VPNStatus displayStatus() const;
 
     void toggleConnection();
-    /// For the buttons of sheets and notices: on no particular source, and never a second beside the first.
+    /// Connects on no particular source, unless a connect is running. The buttons of sheets and notices use it.
     void connectAgain();
 
 private:
@@ -30,7 +30,7 @@ private:
     void switchOff();
 
     Published<bool> isConnectRunning_;
-    /// In uptime.
+    /// The uptime at which the person last switched off.
     std::optional<Seconds> switchedOffAt_;
     TaskOwner tasks_;
 };

@@ -10,21 +10,21 @@ class ConnectionModel : public QObject {
     QML_ELEMENT
     Q_PROPERTY(Look look READ look NOTIFY changed)
     Q_PROPERTY(bool isOnRelay READ isOnRelay NOTIFY changed)
-    /// On the card, and in the row below the addresses.
+    /// `statusText` stands on the card, `statusTitle` in the row below the addresses.
     Q_PROPERTY(QString statusText READ statusText NOTIFY changed)
     Q_PROPERTY(QString statusTitle READ statusTitle NOTIFY changed)
-    /// Empty unless the tunnel is up.
+    /// How long the tunnel has been up; empty while it isn't.
     Q_PROPERTY(QString time READ time NOTIFY changed)
     Q_PROPERTY(QString connectedLocationLabel READ connectedLocationLabel NOTIFY changed)
     Q_PROPERTY(QString locationFlag READ locationFlag NOTIFY changed)
     Q_PROPERTY(QString locationName READ locationName NOTIFY changed)
     Q_PROPERTY(bool isPermissionDenied READ isPermissionDenied NOTIFY changed)
     Q_PROPERTY(bool lacksExtension READ lacksExtension NOTIFY changed)
-    /// Empty unless the status is an error.
+    /// The error's message, detail and button label are empty unless the status is an error.
     Q_PROPERTY(QString errorMessage READ errorMessage NOTIFY changed)
     Q_PROPERTY(QString errorDetail READ errorDetail NOTIFY changed)
     Q_PROPERTY(QString errorAction READ errorAction NOTIFY changed)
-    /// Nothing is followed while it isn't.
+    /// Whether the view is on screen. Changes are signalled only then.
     Q_PROPERTY(bool shown READ isShown WRITE setShown NOTIFY changed)
 
 public:

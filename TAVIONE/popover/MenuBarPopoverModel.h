@@ -9,7 +9,7 @@
 class MenuBarPopoverModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
-    /// While nobody is, a silent sign-in is waited for; after that the sign-in window takes over.
+    /// While nobody is signed in, the panel waits for a silent sign-in; if that fails, another window takes over.
     Q_PROPERTY(bool isSignedIn READ isSignedIn NOTIFY changed)
     Q_PROPERTY(QString accountLabel READ accountLabel NOTIFY changed)
     Q_PROPERTY(bool shown READ isShown WRITE setShown NOTIFY changed)
@@ -38,6 +38,6 @@ private:
     bool isShown_ = false;
     Observation account_;
     Observation language_;
-    /// What runs only while the person looks.
+    /// Owns the tasks that run only while the view is on screen.
     TaskOwner visit_;
 };

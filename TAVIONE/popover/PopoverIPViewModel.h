@@ -10,13 +10,13 @@
 class PopoverIPViewModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
-    /// Each is empty while there is nothing to say.
+    /// Each address and place is empty while there is nothing to show.
     Q_PROPERTY(QString realIP READ realIP NOTIFY changed)
     Q_PROPERTY(QString realPlace READ realPlace NOTIFY changed)
     Q_PROPERTY(QString vpnIP READ vpnIP NOTIFY changed)
     Q_PROPERTY(QString vpnPlace READ vpnPlace NOTIFY changed)
     Q_PROPERTY(bool isConnected READ isConnected NOTIFY changed)
-    /// It asks the service only while it is.
+    /// Whether the view is on screen. The service is asked only then.
     Q_PROPERTY(bool shown READ isShown WRITE setShown NOTIFY changed)
 
 public:
@@ -46,6 +46,6 @@ private:
     Observation status_;
     Observation cache_;
     Observation language_;
-    /// All of them end with a change of the status: their answers would be of another way out.
+    /// The running lookups. A change of status cancels them, since their answers would describe the old route.
     TaskOwner loads_;
 };

@@ -9,9 +9,9 @@ class PopoverSheetsModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(Kind current READ current NOTIFY changed)
-    /// Of the latest refusal, which the sheet still shows while it fades.
+    /// The text of the latest refusal for too many devices, kept so that the sheet still shows it while it fades.
     Q_PROPERTY(QString deviceLimitText MEMBER deviceLimitText_ NOTIFY changed)
-    /// What is due waits while it isn't.
+    /// Whether panel or window is on screen. A sheet that is due waits until then.
     Q_PROPERTY(bool shown MEMBER isShown_ NOTIFY changed)
 
 public:

@@ -9,7 +9,7 @@
 class RegionChangedModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
-    /// Its code; empty while there is nothing to tell.
+    /// The code of the new country; empty while there is nothing to tell.
     Q_PROPERTY(QString country MEMBER country_ NOTIFY changed)
     Q_PROPERTY(QString title MEMBER title_ NOTIFY changed)
 

@@ -24,22 +24,22 @@ public:
     static DNSProtectionModel &shared();
     DNSProtectionModel();
 
-    /// Asks for the state, unless that is under way, and reads the blocked sites.
+    /// Reads the blocked sites, and asks the service for the state unless a load is under way.
     void load();
     /// Leaves nothing of the account's protection, here or in any store.
     void forget();
 
-    /// Before the first answer, the copy of an earlier run.
+    /// The state as the service last told it; before its first answer, the copy stored by an earlier run.
     const std::optional<DNSProtectionState> &state() const { return state_; }
     bool isLoading() const { return isLoading_; }
-    /// Why the last request failed, for the person; gone with the next that succeeds.
+    /// Tells the person why the last request failed; the next successful request clears it.
     const std::optional<QString> &lastError() const { return lastError_; }
     /// Whether anything can be changed.
     bool isAvailable() const { return state_ && state_->available; }
     /// Whether the service has countries and exceptions.
     bool showsV2() const { return state_ && state_->hasV2(); }
     bool reapplying() const { return reconnect_.isUnderWay; }
-    /// This device's last seven days, today last; of its own counts and the service's the larger.
+    /// This device's last seven days, today last. Each count is the larger of the device's and the service's.
     QList<DNSProtectionDay> days() const;
 
     // Switches show what the person asked for until the service has answered. A failure is told in a message.
@@ -66,14 +66,15 @@ public:
 
     QList<DNSProtectionException> exceptions() const;
     bool isAtExceptionsLimit() const;
-    /// For this domain or one above it.
+    /// Whether this domain or one above it has an exception.
     bool hasException(const QString &domain) const;
     bool exceptionBusy() const { return openExceptions_ > 0; }
     TaskOwner::Started<ExceptionResult> addException(const QString &typed);
-    /// These two end in a toast.
+    /// Adds an exception for the site, and tells of it in a toast.
     TaskOwner::Started<ExceptionResult> allowSite(const QString &domain);
+    /// Deletes the exception, and tells of it in a toast.
     void deleteException(const DNSProtectionException &exception);
-    /// For the person; empty for `ok`.
+    /// Words the result for the person; the text is empty for `ok`.
     static QString explain(ExceptionResult result);
 
     const std::optional<ProtectionToast> &toast() const { return toast_; }
@@ -83,7 +84,7 @@ Q_SIGNALS:
     void changed();
 
 private:
-    /// Neither taken nor failed when it was another account's.
+    /// How a request ended. It is neither taken nor failed when the account has changed meanwhile.
     struct Answer {
         bool isTaken = false;
         std::exception_ptr error;
@@ -98,7 +99,7 @@ private:
     static void tellOfFailure(const QString &why);
 
     Task<Answer> ask(Task<DNSProtectionState> request);
-    /// Likewise, and tells the person when it fails.
+    /// Queues the request, applies its answer, and tells the person when it fails.
     Task<bool> askToChange(Task<DNSProtectionState> request);
     void apply(const DNSProtectionState &state);
     void setState(const std::optional<DNSProtectionState> &state);
@@ -114,7 +115,7 @@ private:
     QSet<QString> exceptedNames_;
     bool isLoading_ = false;
     std::optional<QString> lastError_;
-    /// By category, "ads", or by category and country, "ads.de".
+    /// The switches that await an answer, keyed by category ("ads") or by category and country ("ads.de").
     QHash<QString, Wish> wishes_;
     int openExceptions_ = 0;
     QList<DNSBlockedSite> blockedSites_;

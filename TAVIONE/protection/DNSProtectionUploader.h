@@ -13,7 +13,7 @@ class DNSProtectionUploader {
 public:
     static DNSProtectionUploader &shared();
 
-    /// At the launch.
+    /// Begins to follow the tunnel and the application's activity; the launch calls it.
     void start();
 
 private:

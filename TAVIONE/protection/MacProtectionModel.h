@@ -7,7 +7,7 @@
 class MacProtectionModel : public ProtectionPageModel {
     Q_OBJECT
     QML_ELEMENT
-    /// Of ProtectionRoute; empty for the main screen.
+    /// The open pages, as values of ProtectionRoute; empty for the main screen.
     Q_PROPERTY(QVariantList path MEMBER path_ NOTIFY pathChanged)
     Q_PROPERTY(QVariant toast READ toast NOTIFY changed)
     /// False when the tunnel says that its filter doesn't work.

@@ -19,13 +19,13 @@ struct ProtectionCategoryRow {
 
 public:
     int kind = 0;
-    /// Of ProtectionPalette, by its name.
+    /// The name of a colour of ProtectionPalette.
     QString color;
     QString symbol;
     QString title;
     QString detail;
     bool isOn = false;
-    /// Switched on, and not filtering yet.
+    /// Whether the category is switched on but doesn't filter yet.
     bool isPending = false;
     QString today;
     QString total;

@@ -23,7 +23,7 @@ public:
     QString detail;
     bool blocksAds = true;
     bool blocksTrackers = true;
-    /// Of the bar, which the country with the most fills.
+    /// The part of the bar that ads take. The country with the most blocked fills the whole bar.
     double adsShare = 0;
     double trackersShare = 0;
     QString total;
@@ -35,10 +35,10 @@ public:
 class ProtectionCountriesModel : public ProtectionPageModel {
     Q_OBJECT
     QML_ELEMENT
-    /// Seven days rather than today.
+    /// Whether the counts cover seven days rather than today.
     Q_PROPERTY(bool week MEMBER week_ WRITE setWeek NOTIFY changed)
     Q_PROPERTY(QAbstractListModel *countries READ countries CONSTANT)
-    /// The same rows, or none where the service doesn't count by country.
+    /// The countries' rows for the bars; null where the service doesn't count by country.
     Q_PROPERTY(QAbstractListModel *statistics READ statistics NOTIFY changed)
 
 public:

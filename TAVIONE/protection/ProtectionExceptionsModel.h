@@ -13,7 +13,7 @@ struct ProtectionExceptionRow {
 public:
     QString domain;
     QString title;
-    /// When and where it was added.
+    /// Says when and where the exception was added.
     QString detail;
 
     bool operator==(const ProtectionExceptionRow &) const = default;
@@ -27,7 +27,7 @@ class ProtectionExceptionsModel : public ProtectionPageModel {
     Q_PROPERTY(bool isAdding MEMBER isAdding_ NOTIFY changed)
     Q_PROPERTY(bool canAdd READ canAdd NOTIFY changed)
     Q_PROPERTY(bool canDelete READ canDelete NOTIFY changed)
-    /// Below the field: the error, or that there is no room for more.
+    /// The line below the field: it gives the error, or says that there is no room for more sites.
     Q_PROPERTY(QString hint READ hint NOTIFY changed)
     Q_PROPERTY(bool hasError READ hasError NOTIFY changed)
     Q_PROPERTY(QAbstractListModel *exceptions READ exceptions CONSTANT)

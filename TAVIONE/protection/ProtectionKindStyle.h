@@ -18,7 +18,7 @@ public:
     ProtectionKindStyle() = default;
     explicit ProtectionKindStyle(DNSProtectionCategory category);
 
-    /// A colour of ProtectionPalette, by its name.
+    /// The name of a colour of ProtectionPalette.
     QString color;
     QString icon;
     /// Keys of texts: the name, a line that explains it, and the name where there is little room.

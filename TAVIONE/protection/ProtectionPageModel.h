@@ -10,7 +10,7 @@
 class ProtectionPageModel : public QObject {
     Q_OBJECT
     QML_ANONYMOUS
-    /// Bind it to `Motion.onScreen`.
+    /// Whether the page can be seen; bind it to `Motion.onScreen`.
     Q_PROPERTY(bool shown READ isShown WRITE setShown NOTIFY shownChanged)
     Q_PROPERTY(bool canChange READ canChange NOTIFY changed)
 
@@ -26,11 +26,11 @@ Q_SIGNALS:
 protected:
     ProtectionPageModel();
 
-    /// Anything that the page shows may be different now.
+    /// Makes the rows anew and emits changed().
     void update();
-    /// For what is kept rather than worked out when it is read.
+    /// Rebuilds what the model keeps rather than works out on each read.
     virtual void makeRows() {}
-    /// The page has come into sight, or the person has come back to it.
+    /// Refreshes the page when it comes into sight, or when the person returns to the application while it is shown.
     virtual void comeBack() {}
 
     DNSProtectionModel &protection = DNSProtectionModel::shared();

@@ -9,12 +9,12 @@
 class ProtectionReconnect {
 public:
     void now();
-    /// For changes that come in a row: two seconds after the last, and only while there is a tunnel.
+    /// Reconnects two seconds after the last call, if there is a tunnel, so that changes in a row share one reconnect.
     void soon();
-    /// Drops what has not begun.
+    /// Drops a reconnect that has not begun.
     void forget();
 
-    /// The tunnel is down, or about to be, only to take the new rules.
+    /// Whether the tunnel is down, or about to be, only to take the new rules.
     Published<bool> isUnderWay;
 
 private:

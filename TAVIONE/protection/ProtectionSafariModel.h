@@ -16,11 +16,11 @@ struct ProtectionBlockerRow {
 
 public:
     int blocker = 0;
-    /// Of ProtectionPalette, by its name.
+    /// The name of a colour of ProtectionPalette.
     QString color;
     QString symbol;
     QString title;
-    /// On or off, in words; empty until the browser has been asked.
+    /// Says whether the list is on or off; empty until the browser has been asked.
     QString detail;
     bool isOn = false;
 

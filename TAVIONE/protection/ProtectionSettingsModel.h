@@ -9,7 +9,7 @@ class ProtectionSettingsModel : public ProtectionPageModel {
     Q_PROPERTY(QString sites READ sites NOTIFY changed)
     Q_PROPERTY(QString exceptions READ exceptions NOTIFY changed)
     Q_PROPERTY(QString countries READ countries NOTIFY changed)
-    /// Empty where there is no content blocker.
+    /// The content blocker's status line; empty where no blocker is offered.
     Q_PROPERTY(QString blocker READ blocker NOTIFY changed)
     Q_PROPERTY(bool blockerIsOn READ blockerIsOn NOTIFY changed)
     Q_PROPERTY(bool blockerFailed READ blockerFailed NOTIFY changed)

@@ -18,14 +18,14 @@ struct ProtectionSiteRow {
 public:
     QString id;
     QString domain;
-    /// Of ProtectionPalette, by its name.
+    /// The name of a colour of ProtectionPalette.
     QString color;
     QString symbol;
     QString detail;
-    /// Its category takes no exceptions.
+    /// Whether the site can't be allowed, because its category takes no exceptions.
     bool isLocked = false;
     bool isAllowed = false;
-    /// The detail says why it is still blocked.
+    /// Whether `detail` says why the site is still blocked.
     bool isHinted = false;
 
     bool operator==(const ProtectionSiteRow &) const = default;

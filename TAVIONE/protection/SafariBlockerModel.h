@@ -14,24 +14,24 @@ public:
     enum class Status { on, off, partialAds, partialTrackers, failed };
 
     static SafariBlockerModel &shared();
-    /// Whether the person has any use for it: the brand has it, and the desktop a browser for it.
+    /// Whether the brand has a content blocker and the desktop has a browser for it.
     static bool isOffered();
 
-    /// Unknown until the browser has been asked.
+    /// Whether the list is on in the browser; unknown until the browser has been asked.
     std::optional<bool> isOn(Blocker blocker) const { return blocker == Blocker::ads ? adsOn_ : trackersOn_; }
     /// When the lists were last written, in seconds since 1970.
     std::optional<double> appliedAt() const;
     bool failed() const;
-    /// A refresh is running.
+    /// Whether a refresh is running.
     bool busy() const { return busy_; }
     Status status() const;
     QString statusLine() const;
 
-    /// Fetches the rules, unforced only when they are six hours old, and applies them.
+    /// Fetches the rules and applies them. Unless forced, it skips the fetch while they are under six hours old.
     TaskOwner::Started<void> refresh(bool force);
-    /// Writes the lists, unforced only when something that they are made of has changed.
+    /// Writes the lists. Unless forced, it leaves lists that are up to date.
     TaskOwner::Started<void> apply(bool force);
-    /// For the person's press alone: this changes the settings of their browser.
+    /// Switches a list on or off in the browser's settings. Call it only when the person asks for it.
     TaskOwner::Started<void> setEnabled(Blocker blocker, bool isOn);
     void refreshEnabledState();
 
@@ -51,7 +51,7 @@ private:
     bool busy_ = false;
     /// The first rules have not arrived: the lists are written, but block nothing.
     bool lacksRules_ = false;
-    /// All that touches the files or the browser.
+    /// Runs all work on the files and the browser, one task at a time.
     TaskQueue work_;
     TaskOwner tasks_;
 };

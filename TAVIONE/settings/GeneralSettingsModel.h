@@ -8,14 +8,14 @@ class GeneralSettingsModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(bool autoConnect READ autoConnect WRITE setAutoConnect NOTIFY changed)
-    /// It needs the start at login, but can always be switched off.
+    /// Auto-connect can be switched on only with the start at login, but can always be switched off.
     Q_PROPERTY(bool canChangeAutoConnect READ canChangeAutoConnect NOTIFY changed)
     Q_PROPERTY(bool autoReconnect READ autoReconnect WRITE setAutoReconnect NOTIFY changed)
     Q_PROPERTY(bool startAtLogin READ startAtLogin WRITE setStartAtLogin NOTIFY changed)
-    /// Those to read or choose from, and those that do something.
+    /// `sheets` are the pages to read or choose from, `tools` those that do something.
     Q_PROPERTY(QList<SettingsPage> sheets READ sheets NOTIFY sheetsChanged)
     Q_PROPERTY(QList<SettingsPage> tools READ tools NOTIFY sheetsChanged)
-    /// Empty where the brand has none.
+    /// Each link is empty where the brand has none.
     Q_PROPERTY(QString helpLink READ helpLink CONSTANT)
     Q_PROPERTY(QString channelLink READ channelLink CONSTANT)
     Q_PROPERTY(QString protocolName READ protocolName CONSTANT)

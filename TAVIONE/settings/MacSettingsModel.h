@@ -19,7 +19,7 @@ public:
 
 Q_SIGNALS:
     void changed();
-    /// Apart, since the bar is built anew for it.
+    /// Emitted when the tabs' texts change. It is separate from changed() because it rebuilds the tab bar.
     void tabsChanged();
 
 private:

@@ -15,9 +15,9 @@ public:
     enum Permission { Unknown, Granted, Refused, Unavailable };
     Q_ENUM(Permission)
 
-    /// For each showing: both may have changed elsewhere.
+    /// Reads both permissions anew. Call it at each showing, since they may have changed elsewhere.
     Q_INVOKABLE void refresh();
-    /// The request goes on when the settings close.
+    /// Asks for a VPN profile, unless there is one. The request goes on when the settings close.
     Q_INVOKABLE void requestVPNConfiguration();
 
 Q_SIGNALS:

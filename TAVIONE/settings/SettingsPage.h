@@ -13,7 +13,7 @@ struct SettingsPage {
     Q_PROPERTY(QUrl source MEMBER source CONSTANT)
 
 public:
-    /// What links and stored requests call it.
+    /// The page's name in links and stored requests.
     QString value;
     QString text;
     QString symbol;

@@ -12,7 +12,7 @@ struct LinkArrived {
     QString link;
 };
 
-/// Tell the settings' tabs when they are needed.
+/// The settings window has got the focus, or has closed: its tabs learn from these when they are needed.
 struct SettingsWindowOpened {};
 struct SettingsWindowClosed {};
 

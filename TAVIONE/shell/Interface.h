@@ -17,7 +17,7 @@ private:
     Observation language_;
 };
 
-/// Where a page stands: a type of the markup of TAVIONE or TAVIUIKit.
+/// The URL of a page, given the name of its QML type in TAVIONE or TAVIUIKit.
 QUrl pageURL(const QString &type);
 
 /// Fills a window with a page. `layers` lie over it when there is need, from the lowest up: "feedback", "notices",

@@ -24,14 +24,14 @@ public:
     void showServerPickerWindow() { show(ServerPicker); }
     void showGuestLinkPromptWindow() { show(GuestLinkPrompt); }
     void showSettingsWindow() { show(Settings); }
-    /// On this tab, whether they are open already or not.
+    /// Shows the settings on the given tab, whether they are open already or not.
     void openSettings(const QString &tab);
 
-    /// Brings the window of this kind to the front, and makes it first if there is none, with these for its page.
+    /// Brings the window of this kind to the front. If there is none, makes it first, with `properties` for its page.
     DesktopWindow &show(Kind kind, const QVariantMap &properties = {});
     void close(Kind kind);
     DesktopWindow *window(Kind kind) const;
-    /// Beside the panel.
+    /// Whether any window other than the panel is open.
     bool hasWindow() const { return !windows_.empty(); }
 
     /// Opens or closes the panel, where the tray icon stands if that is known.
@@ -44,7 +44,7 @@ public:
 
 Q_SIGNALS:
     void windowClosed(MacWindowManager::Kind kind);
-    /// Before that, when it was by the window's own control.
+    /// Emitted before windowClosed() when the person closed the window by its own control.
     void closedByPerson(MacWindowManager::Kind kind);
     void panelOpened();
     void panelClosed();

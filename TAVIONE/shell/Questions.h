@@ -16,6 +16,6 @@ public:
     static Questions &shared();
     virtual ~Questions() = default;
 
-    /// The number of the answer.
+    /// Shows the question and returns the index of the chosen answer.
     virtual Task<int> ask(Question question);
 };

@@ -10,11 +10,11 @@ public:
     static SystemExtensionManager &shared();
     SystemExtensionManager();
 
-    /// What the last run found, until the service has been asked.
+    /// Whether the VPN service is there. Until it has been asked, this is what the last run found.
     Published<bool> isInstalled;
-    /// Why it can't be reached.
+    /// Why the VPN service can't be reached, if it can't.
     Published<std::optional<QString>> error;
 
-    /// Asking the service starts it.
+    /// Asks the VPN service, which also starts it, and updates `isInstalled` and `error`.
     Task<> refreshInstalledState();
 };

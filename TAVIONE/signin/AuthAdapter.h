@@ -11,14 +11,14 @@ public:
     static AuthAdapter &shared();
     AuthAdapter();
 
-    /// Finds a way to a silent service: the person's own tunnel, else the channel. Whoever gets true tells
-    /// RestrictedAreaInitController how the request went.
+    /// Finds a way to the service when it doesn't answer: the person's own tunnel, else the service channel. A caller
+    /// that gets true must tell RestrictedAreaInitController how its request went.
     static Task<bool> raiseServiceChannelForSignIn();
 
     /// Forgets the previous account, with the answers that are on their way to it, and keeps the session.
     /// completeSignIn() does this by itself where it is due.
     static void runAccountSwitchCleanup();
-    /// All that is kept of an account here, but its token, its name and what is the tunnel's.
+    /// Erases all that is kept of an account here, except its token, its name and the tunnel's data.
     static void wipeAccountState();
     /// Lets configurations and locations be fetched anew; the person stays signed in.
     static void clearConfigurationCaches();

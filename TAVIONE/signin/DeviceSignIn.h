@@ -6,8 +6,8 @@
 
 struct SilentSignInOptions;
 
-/// The occasions on which the device signs in as itself, unasked: the panel, an expired session, the sign-in window.
-/// They give way to each other, never throw, open no window, and go on when whoever waits for them has gone.
+/// Signs the device in as itself, unasked, for the panel, an expired session or the sign-in window. These sign-ins give
+/// way to each other, never throw, open no window, and go on when whoever waits for them has gone.
 class DeviceSignIn {
 public:
     enum class Outcome { signedIn, needsSignInWindow, needsSetup };
@@ -16,23 +16,23 @@ public:
     static DeviceSignIn &shared();
     DeviceSignIn();
 
-    /// While this holds and nobody is signed in, the panel shows its spinner.
+    /// True while a device sign-in runs. The panel then shows its spinner if nobody is signed in.
     const Published<bool> &deviceAuthInFlight = inFlight_;
 
-    /// For a panel that opens without a token. Where another sign-in runs, it answers how that one ended.
+    /// Signs the device in when the panel opens without a token. If another sign-in runs, returns how that one ended.
     Task<Outcome> silentDeviceSignIn();
-    /// For a panel that opens with one.
+    /// Refreshes the subscription and sends the reports that are due when the panel opens with a token.
     static Task<> bootstrapSignedInSession();
-    /// For a device account whose token has expired: true when it is signed in again. Reloads the locations.
+    /// Signs in a device account whose token has expired and reloads the locations. Returns whether it is signed in.
     Task<bool> silentDeviceReauth();
-    /// For the sign-in window: directly, then through the service channel.
+    /// Signs the device in for the sign-in window: first directly, then through the service channel.
     Task<LaunchOutcome> performDeviceAuth();
 
-    /// The service has refused a token that it had just given. For a while only the person's own sign-in asks again.
+    /// Stops silent sign-ins for a minute. Call it when the service has refused a token that it had just given.
     void pause();
     bool isPaused() const;
 
-    /// Whether a known person has, or may have, a door of their own to come back by.
+    /// Whether the last known person has, or may have, a sign-in method of their own, and so must sign in by hand.
     static bool knownUserNeedsDoors();
 
 private:
@@ -40,7 +40,7 @@ private:
     static Task<LaunchOutcome> tryRestrictedAreaFlow();
 
     Published<bool> inFlight_;
-    /// In uptime.
+    /// The uptime at which the pause of silent sign-ins ends.
     Seconds pausedUntil_{};
     TaskOwner tasks_;
 };

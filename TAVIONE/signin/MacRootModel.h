@@ -6,14 +6,15 @@
 
 #include <QtQml/qqmlregistration.h>
 
-/// The sign-in window: signs the device in unasked where that is due, and otherwise shows the doors.
+/// The sign-in window: signs the device in unasked where that is due, and otherwise shows the ways to sign in (the
+/// "doors").
 class MacRootModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(Face face READ face NOTIFY changed)
     /// The wait has grown long, and the person is offered ways out.
     Q_PROPERTY(bool waitEscapeVisible MEMBER isEscapeVisible_ NOTIFY changed)
-    /// For the doors.
+    /// Whether the doors offer to skip signing in.
     Q_PROPERTY(bool showSkip READ showSkip NOTIFY changed)
     Q_PROPERTY(bool returningSignIn READ returningSignIn NOTIFY changed)
 
@@ -28,11 +29,12 @@ public:
     bool showSkip() const;
     bool returningSignIn() const;
 
-    /// With `atSignIn`, a failed attempt ends at the doors.
+    /// Starts the sign-in flow. With `atSignIn`, a failed attempt shows the doors instead of the problem.
     Q_INVOKABLE void open(bool atSignIn);
     Q_INVOKABLE void startAuthFlow();
     Q_INVOKABLE void signInManually();
-    /// The gate's choices.
+    /// Leave the gate (the first offer to sign in): skipGate() goes on without it, chooseOtherOptions() shows the
+    /// doors.
     Q_INVOKABLE void skipGate();
     Q_INVOKABLE void chooseOtherOptions();
 

@@ -5,6 +5,6 @@
 /// device in silently from then on.
 void signOut(bool accountDeleted = false);
 
-/// The service still knows this device as part of the account that was left, so that the guest door would lead back
-/// into it.
+/// Whether the service still knows this device as part of the account that was left, so that signing in as a guest
+/// would lead back into it.
 bool isDeviceSignedOutOfAccount();

@@ -11,18 +11,18 @@ struct ProfileStats {
     Q_PROPERTY(QString name MEMBER name CONSTANT)
     Q_PROPERTY(QString owner READ owner CONSTANT)
     Q_PROPERTY(QString borderColor MEMBER borderColor CONSTANT)
-    /// Time in all and today, then volume likewise.
+    /// The card's four texts: total time, today's time, total volume, today's volume.
     Q_PROPERTY(QStringList figures READ figures CONSTANT)
 
 public:
     QString id;
     QString name;
     std::optional<QString> ownerEmail;
-    /// "blue", "orange", "green" or "clear".
+    /// The colour of the card's border: "blue", "orange", "green" or "clear".
     QString borderColor = "blue";
     qint64 totalTimeSeconds = 0;
     qint64 todayTimeSeconds = 0;
-    /// Decimal numbers, as the service sent them.
+    /// The volumes are decimal numbers in text, as the service sent them.
     QString totalVolumeBytes = "0";
     QString todayVolumeBytes = "0";
 

@@ -10,10 +10,10 @@ struct SpeedTestHistoryItem {
     QML_VALUE_TYPE(speedTestHistoryItem)
     Q_PROPERTY(QString date READ date CONSTANT)
     Q_PROPERTY(QString connection READ connection CONSTANT)
-    /// Empty when it is unknown, like `latency`.
+    /// Names the place of the test; empty when it is unknown.
     Q_PROPERTY(QString location READ location CONSTANT)
     Q_PROPERTY(QString quality READ quality CONSTANT)
-    /// For the colour, which is kinder than the word: 0 is red, 1 yellow, 2 green.
+    /// The colour of the result: 0 is red, 1 yellow, 2 green. Its thresholds are lower than those of `quality`.
     Q_PROPERTY(int grade READ grade CONSTANT)
     Q_PROPERTY(QString download READ download CONSTANT)
     Q_PROPERTY(QString upload READ upload CONSTANT)

@@ -3,7 +3,7 @@
 #include "TAVICore/usage/Usage.h"
 #include "TAVIONE/statistics/ProfileStats.h"
 
-/// Posted by StatisticsDiskCache::forget(), for a page that still shows the figures.
+/// Tells a page to drop the figures that it shows. StatisticsDiskCache::forget() posts it.
 struct StatisticsForgotten {};
 
 /// The figures of the last load, so that the page has something to show at once. They belong to one token.
@@ -13,7 +13,7 @@ struct StatisticsDiskCache {
         QList<VPNDailyUsage> daily;
     };
 
-    /// Empty when there is none for the present token.
+    /// Reads the stored figures; the snapshot is empty when there are none for the present token.
     static Snapshot load();
     static void save(const Snapshot &snapshot);
     static void forget();

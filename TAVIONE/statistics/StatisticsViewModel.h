@@ -11,14 +11,14 @@
 class StatisticsViewModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
-    /// Bind it to `Motion.onScreen`.
+    /// Whether the page can be seen; bind it to `Motion.onScreen`.
     Q_PROPERTY(bool shown READ isShown WRITE setShown NOTIFY changed)
-    /// Nothing is there to show, and figures are awaited.
+    /// Whether figures are awaited while there are none to show.
     Q_PROPERTY(bool isLoading READ isLoading NOTIFY changed)
     Q_PROPERTY(bool isRefreshing READ isRefreshing NOTIFY changed)
-    /// In place of the figures.
+    /// The text that the page shows when a load has failed and there are no figures; otherwise empty.
     Q_PROPERTY(QString errorMessage READ errorMessage NOTIFY changed)
-    /// With their total, when there are several.
+    /// One card for each profile, and one for their total when there are several.
     Q_PROPERTY(QList<ProfileStats> cards READ cards NOTIFY figuresChanged)
     Q_PROPERTY(bool hasChart READ hasChart NOTIFY figuresChanged)
     Q_PROPERTY(TrafficChart chart READ chart NOTIFY figuresChanged)
@@ -35,12 +35,12 @@ public:
     bool hasChart() const { return !figures_.daily.isEmpty(); }
     const TrafficChart &chart() const { return chart_; }
 
-    /// Joins a load that runs.
+    /// Starts a load, unless one is running.
     Q_INVOKABLE void load();
 
 Q_SIGNALS:
     void changed();
-    /// Apart from the rest, so that a load doesn't build the cards anew when it begins.
+    /// Tells of new figures. It is separate from changed(), so that the start of a load doesn't rebuild the cards.
     void figuresChanged();
 
 private:

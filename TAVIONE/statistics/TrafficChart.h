@@ -17,16 +17,16 @@ struct TrafficChart {
 public:
     static constexpr int length = 30;
 
-    /// The oldest first; the last is today.
+    /// Builds the chart from days that run from the oldest to today.
     static TrafficChart of(QList<VPNDailyUsage> days);
 
     QString sum;
     QString average;
-    /// ChartBars.
+    /// One ChartBar for each day.
     QVariantList bars;
     QStringList marks;
     /// Today's gigabytes; empty for none.
     QString lastFigure;
-    /// For those who don't see the chart.
+    /// Describes the chart in words, for those who don't see it.
     QString summary;
 };

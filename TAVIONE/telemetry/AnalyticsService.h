@@ -13,7 +13,7 @@ struct AnalyticsService {
 
     static void logAuthTapped(const QString &method);
     static void logAuthSuccess(const QString &method);
-    /// The reason is the event's result: "cancelled", "failed".
+    /// Records a sign-in that didn't succeed. The reason, such as "cancelled" or "failed", is the event's result.
     static void logAuthFailure(const QString &method, const QString &reason, const std::optional<QString> &detail = {});
 
     static void logConnectAttempted(const QString &protocol);
@@ -23,5 +23,5 @@ struct AnalyticsService {
     static void logRepairConnection(const QString &result, bool wasConnected);
 };
 
-/// At launch: lets the prompter tell what it decides, and fetches its settings ahead of their use.
+/// Lets the rating prompter log its decisions, and fetches its settings ahead of their use. The launch calls it.
 void setUpAppRatingPrompter();

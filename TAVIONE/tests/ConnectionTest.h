@@ -19,26 +19,26 @@ protected:
     ConnectionTest();
     ~ConnectionTest() override;
 
-    /// Launched at its first use: arrange before what an earlier run has left.
+    /// Returns the manager, which is launched at the first call. Arrange what an earlier run has left before then.
     VPNManager &vpn();
     VPNStatus::State status() { return vpn().status->state; }
     VPNStatus::State shown() { return vpn().displayStatus().state; }
 
-    /// The person's press; nothing of it has run yet.
+    /// Starts a connect as the person's press does, and returns before any of it has run.
     TaskOwner::Started<bool> press(ConnectRequest request = {});
-    /// Presses, and lets time pass until the person sees "connected".
+    /// Starts a connect, and lets time pass until the person sees "connected".
     [[nodiscard]] bool connect();
-    /// What the widget's switch does.
+    /// Turns the VPN on or off as the widget's switch does.
     void switchInWidget(bool on);
-    /// Without it no name resolves, nothing answers, and no tunnel rises.
+    /// Gives or takes the network. Without it no name resolves, nothing answers, and no tunnel rises.
     void setNetwork(bool isThere);
 
     /// Turns the clock in steps, and before each lets all that is on the wire arrive.
     void pass(Seconds duration, Seconds step = 0.25s);
-    /// Likewise, until the condition holds; false when it doesn't within the limit.
+    /// Lets time pass until the condition holds; returns false when it doesn't within the limit.
     [[nodiscard]] bool passUntil(const std::function<bool()> &condition, Seconds limit = 120s);
     [[nodiscard]] bool passUntilShown(VPNStatus::State state, Seconds limit = 120s);
-    /// Likewise, until the task has ended: its result, or its error.
+    /// Lets time pass until the task has ended, and returns its result or throws its error.
     template <class T> T outcome(Task<T> task)
     {
         const auto waiting = start(waitFor(std::move(task)));

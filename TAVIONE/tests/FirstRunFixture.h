@@ -25,7 +25,7 @@ protected:
         ASSERT_TRUE(passUntil([&] { return hands.sees("code"); }));
         at(Auth).type("code", service.emailCodes[address].digits);
     }
-    /// The service is silent on every host, unless a tunnel is up.
+    /// Makes the service silent on every host, except while a tunnel is up.
     void blockTheService()
     {
         service.lendServiceAccount();
@@ -39,7 +39,7 @@ protected:
         Defaults::standard().set("hasGivenDataConsent", true);
         Defaults::standard().set("hasShownAppleSignInGate", true);
         launch();
-        // So that the program doesn't end with the setup's window.
+        // A second window keeps the program running when the setup's window closes.
         windows.showOnboardingWindow();
     }
     static bool isSetUp() { return Defaults::standard().get("hasCompletedMacInitSetup", false); }

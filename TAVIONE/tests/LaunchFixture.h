@@ -21,7 +21,7 @@ protected:
 
     LaunchFixture()
     {
-        // So that events() gets them.
+        // Without an address to go to, client events stay where events() finds them.
         Program::shared().settings.remove("EventsURL");
         APIClient::shared().clearAuthToken();
         SharedAuthKeychain::setAppPrefix("com.tavione.vpn");
@@ -29,7 +29,7 @@ protected:
         world.desktop.reducesMotion = true;
     }
 
-    /// What the first run of a guest leaves.
+    /// Stores what the first run of a guest leaves behind.
     static void haveRunBefore()
     {
         await(signInSilently());
@@ -50,7 +50,7 @@ protected:
             throw std::runtime_error("no such window among: " + openWindows().toStdString());
         return Hands(*windows.window(kind));
     }
-    /// "Main Gate"
+    /// Names the open windows, as in "Main Gate".
     QString openWindows() const
     {
         const auto kinds = QMetaEnum::fromType<MacWindowManager::Kind>();

@@ -13,7 +13,7 @@
 /// The connection's ground, with one page in a window of its own.
 class PageFixture : public ConnectionTest {
 protected:
-    /// In place of the one before.
+    /// Opens the page in a new window, which replaces any earlier one.
     Hands open(const QString &page, const QVariantMap &properties = {})
     {
         window.emplace(&Interface::shared(), nullptr);
@@ -22,7 +22,7 @@ protected:
         return Hands(*window);
     }
 
-    /// Until the service has had so many requests for the path.
+    /// Waits until the service has had `times` requests for the path.
     void waitUntilAsked(const QString &path, int times = 1)
     {
         waitUntil([&] { return service.asked(path) >= times; });

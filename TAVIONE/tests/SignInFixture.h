@@ -24,7 +24,7 @@ protected:
     static UserInfo user() { return CurrentAccount::shared().state->user.value_or(UserInfo()); }
     static void passSignInScreen() { Defaults::standard().set("hasShownAppleSignInGate", true); }
 
-    /// An account that was opened elsewhere.
+    /// Makes an account at the service, as if it had been opened elsewhere, and returns its id.
     qint64 makeAccount(const QString &email, const QString &password = {})
     {
         auto &account = service.accounts.ofIdentity(Accounts::email, email, {});
@@ -33,7 +33,7 @@ protected:
         return account.profile.id;
     }
 
-    /// From now on the service is silent, unless a tunnel is up.
+    /// Makes the service silent, except while a tunnel is up.
     void blockDirectWay()
     {
         blocking_ = vpn().status.observe([this](const VPNStatus &status) {

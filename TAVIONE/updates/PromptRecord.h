@@ -2,13 +2,13 @@
 
 class JsonFields;
 
-/// What has become of the offer of one version. Only that of the latest is kept.
+/// What has become of the offer to update to one version. Only the latest version's record is kept.
 struct PromptRecord {
     QString version;
     qint64 laterCount = 0;
     std::optional<QDateTime> firstShownAt;
 
-    /// A fresh one, unless the stored one is of this version.
+    /// Returns the stored record if it is of this version, and otherwise a fresh one.
     static PromptRecord load(const QString &version);
     void save() const;
 

@@ -19,7 +19,7 @@ public:
     };
     struct UpdatePrompt {
         QString version;
-        /// Put off too often and for too long.
+        /// Whether the update has been put off too often and for too long to be put off again.
         bool frozen = false;
 
         bool operator==(const UpdatePrompt &) const = default;
@@ -30,10 +30,10 @@ public:
 
     const Decision &decision() const { return decision_; }
     Task<> refresh();
-    /// The application can't update itself: this is the brand's website.
+    /// Opens the brand's website, since the application can't update itself.
     static void openStore();
 
-    /// What a window shows now. A prompt is shown by the first of those on screen, a frozen one by all.
+    /// The prompt that this window shows now. Only the first window on screen shows one, unless it is frozen.
     std::optional<UpdatePrompt> promptFor(const QObject *surface) const;
     void claimPromptHost(const QObject *surface);
     void releasePromptHost(const QObject *surface);
@@ -53,11 +53,11 @@ private:
     std::optional<UpdatePrompt> prompt_;
     QList<const QObject *> surfaces_;
 
-    /// An entry lasts until the person has been away for some seconds.
+    /// One visit to the application. It lasts until the person has been away for some seconds.
     struct Entry {
         bool isPromptDismissed = false;
         bool isShownReported = false;
-        /// In uptime.
+        /// The uptime at which the person last left the application.
         std::optional<Seconds> leftForegroundAt;
     } entry_;
     Observation activation_, leaving_;

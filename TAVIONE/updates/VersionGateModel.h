@@ -11,7 +11,7 @@ class VersionGateModel : public QObject {
     Q_PROPERTY(bool showsBanner READ showsBanner NOTIFY changed)
     /// The service's words for wall and banner; empty when it has none.
     Q_PROPERTY(QString message READ message NOTIFY changed)
-    /// A SystemMessage, or nothing.
+    /// The offer of an update as a SystemMessage; empty when this window shows none.
     Q_PROPERTY(QVariant prompt READ prompt NOTIFY changed)
 
 public:

@@ -11,7 +11,7 @@ class VPNWidgetSnapshotWriter {
 public:
     static VPNWidgetSnapshotWriter &shared();
 
-    /// At launch.
+    /// Begins to follow the status, the network, the account and the language; the launch calls it.
     void install();
     /// Removes what was written for an account; whoever is signed in afterwards gets a new snapshot.
     void forget();

@@ -14,15 +14,15 @@ struct AccountIdentity {
     Q_PROPERTY(QString detail MEMBER detail CONSTANT)
 
 public:
-    /// "apple", "google", "telegram" or "email"
+    /// The provider: "apple", "google", "telegram" or "email".
     QString id;
     QString icon;
     QString title;
-    /// The person's name there.
+    /// The person's address or user name with the provider, or a note that stands in for it.
     QString detail;
 
-    /// Empty for a guest.
+    /// Lists the identities that are linked to the profile; a guest has none.
     static QList<AccountIdentity> list(const std::optional<APIUserProfile> &profile);
-    /// "@robin"; empty without a user name.
+    /// The Telegram user name in the form "@robin"; empty when the profile has none.
     static QString telegramHandle(const APIUserProfile &profile);
 };

@@ -40,7 +40,7 @@ class AccountMergeModel : public QObject {
     Q_PROPERTY(QString emailMergeInput MEMBER emailMergeInput NOTIFY changed)
     Q_PROPERTY(QString passwordMergeInput MEMBER passwordMergeInput NOTIFY changed)
     Q_PROPERTY(bool canSubmitEmail READ canSubmitEmail NOTIFY changed)
-    /// Each shows its alert while it has a text.
+    /// Each of these three texts is shown in an alert while it isn't empty.
     Q_PROPERTY(QString mergeQuestion READ mergeQuestion NOTIFY changed)
     Q_PROPERTY(QString linkError MEMBER linkError NOTIFY changed)
     Q_PROPERTY(QString linkSuccess MEMBER linkSuccess NOTIFY changed)
@@ -70,7 +70,7 @@ public:
     Q_INVOKABLE void openEmailSheet();
     Q_INVOKABLE void closeEmailSheet();
     Q_INVOKABLE void submitEmailMerge();
-    /// The question goes first; confirmMerge() follows at once, or not at all.
+    /// Closes the merge question. The merge is dropped unless confirmMerge() follows at once.
     Q_INVOKABLE void dismissQuestion();
     Q_INVOKABLE void confirmMerge();
 
@@ -80,7 +80,7 @@ Q_SIGNALS:
 private:
     struct PendingMerge {
         SignInWay way;
-        /// Not yet made.
+        /// The request that merges the accounts. It isn't started until the person agrees.
         Task<AuthResponse> request;
     };
 

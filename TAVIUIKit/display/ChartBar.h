@@ -12,11 +12,11 @@ struct ChartBar {
     Q_PROPERTY(QString label MEMBER label CONSTANT)
 
 public:
-    /// Its height: 1 reaches the top line of the scale.
+    /// The bar's height: 1 reaches the top line of the scale.
     double part = 0;
-    /// The two lines of its callout.
+    /// The two lines of the bar's callout.
     QString text;
     QString detail;
-    /// Below it, if anything.
+    /// The caption below the bar; it may be empty.
     QString label;
 };

@@ -17,7 +17,7 @@ public:
         QString section;
     };
 
-    /// Ids must differ.
+    /// Replaces the rows. No two of them may have the same id.
     void set(const QList<Row> &rows);
     const QList<Row> &rows() const { return rows_; }
 

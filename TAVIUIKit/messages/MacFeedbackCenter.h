@@ -18,9 +18,9 @@ public:
     void show(SystemMessage message, const QString &key = {}, Handler onDismiss = {});
     /// Takes a message back, shown or not, without running its handler.
     void withdraw(const QString &key);
-    /// The person is done with the message that is shown.
+    /// Closes the message that is shown, and runs its handler.
     void dismissCurrent();
-    /// The same, unless another message has taken its place already.
+    /// Dismisses the message with this id, if it is still the one shown.
     Q_INVOKABLE void close(const QUuid &id);
 
     const SystemMessage *current() const { return waiting_.empty() ? nullptr : &waiting_.front().message; }
@@ -36,7 +36,7 @@ private:
     };
     QVariant currentForMarkup() const { return current() ? QVariant::fromValue(*current()) : QVariant(); }
 
-    /// The first one is shown.
+    /// The messages in their order; the first is the one shown.
     std::vector<Entry> waiting_;
 };
 

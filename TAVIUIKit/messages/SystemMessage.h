@@ -26,10 +26,10 @@ public:
     QString message;
     QString primaryLabel;
     std::function<void()> primaryAction;
-    /// Without it there is no second button.
+    /// The second button's text. When it is empty, there is no second button.
     QString secondaryLabel;
     std::function<void()> secondaryAction;
-    /// Adds where the community helps.
+    /// Also shows where to get help from the community.
     bool showCommunity = false;
     bool showsClose = false;
     /// Return presses the first button, Escape the second.

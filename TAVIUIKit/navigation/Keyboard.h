@@ -2,7 +2,7 @@
 
 #include <QQuickItem>
 
-/// Where the keyboard was, and how it had come there: only then its ring shows again.
+/// Remembers which item had the focus and how it got it, so that a focus ring returns only where one showed.
 struct FocusMark {
     Q_GADGET
     QML_VALUE_TYPE(focusMark)
@@ -24,7 +24,7 @@ public:
     Q_INVOKABLE static bool scroll(QQuickItem *within, int key);
     /// Lets Tab go through the children from the top down.
     Q_INVOKABLE static void orderByPlace(QQuickItem *parent);
-    /// Of the window that the item stands in.
+    /// Notes where the focus is in the item's window, for restore().
     Q_INVOKABLE static FocusMark mark(QQuickItem *item);
     Q_INVOKABLE static void restore(const QVariant &mark);
     Q_INVOKABLE static bool isWithin(QQuickItem *item, QQuickItem *around) { return around->isAncestorOf(item); }

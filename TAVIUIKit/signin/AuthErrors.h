@@ -2,14 +2,14 @@
 
 #include "TAVICore/account/CompleteSignIn.h"
 
-// What a failed door says.
+// Sorts the errors of a sign-in, and words them for the sign-in screens.
 
 /// A door was pressed before the person gave the consent that its host asks for.
 struct TaviAuthConsentMissing : std::exception {
     const char *what() const noexcept override { return "consent is missing"; }
 };
 
-/// A failure that brings its own line.
+/// A failure that carries the key of the text that the person is shown.
 struct DoorError : std::exception {
     explicit DoorError(const char *key) : key(key) {}
     const char *what() const noexcept override { return key; }
@@ -17,13 +17,13 @@ struct DoorError : std::exception {
     const char *key;
 };
 
-/// The person gave up, in Apple's window too. That gets no line.
+/// Whether the sign-in was cancelled, here or in Apple's window. A cancellation shows no error line.
 bool isAuthCancellation(const std::exception_ptr &error);
-/// No answer came, so that another try may do better.
+/// Whether the network brought no answer, so that another try may do better.
 bool isAuthNetworkRetriable(const std::exception_ptr &error);
-/// Likewise, and the device does have a network. A time-out counts.
+/// Whether the service gave no answer although the device has a network. A time-out counts.
 bool isAuthServerSilent(const std::exception_ptr &error);
 
 QString authDoorErrorText(const std::exception_ptr &error, SignInWay door);
-/// Shown while a failed try is repeated; tries count from 1.
+/// The note that is shown while a failed try is repeated; tries count from 1.
 QString authRetryNote(const std::exception_ptr &error, int attempt);

@@ -13,9 +13,9 @@ struct AuthHooks {
     std::function<Task<bool>()> preflight;
     /// Whether the service is silent on the direct way.
     std::function<Task<bool>()> reachabilityProbeHook;
-    /// Asked for another way to a silent service; true when there is one. The e-mail doors prefer the quiet one.
+    /// These look for another way to a silent service; true when there is one. E-mail doors prefer the quiet hook.
     std::function<Task<bool>()> onServerUnreachable, onServerUnreachableQuiet;
-    /// Whether the service answered on the way that onServerUnreachable was asked for.
+    /// Is told whether the service answered on the way that onServerUnreachable was asked for.
     std::function<void(bool)> onServerUnreachableDidFinish = [](bool) {};
     /// Takes the place of the error line when no answer came. `retry` presses the door again, or is empty.
     std::function<void(std::function<void()> retry)> authUnreachableHandler;
@@ -27,12 +27,12 @@ struct AuthHooks {
     std::function<void(SignInWay)> onConsentMissing = [](SignInWay) {};
 
     std::function<void(SignInWay)> onAuthTapped = [](SignInWay) {};
-    /// Around each attempt.
+    /// These are called before and after each attempt to sign in.
     std::function<void()> onAuthBegin = [] {}, onAuthEnd = [] {};
     std::function<void(const std::optional<QString> &)> onAuthProgressNote = [](const auto &) {};
-    /// A success that is no sign-in; those the core tells of.
+    /// Is called when an Apple ID was linked to the account. Sign-ins are reported by the core instead.
     std::function<void()> onAppleLinked = [] {};
-    /// The outcome is "cancelled", or "failed" with a reason.
+    /// Is told of an attempt that didn't succeed. The outcome is "cancelled", or "failed" with a reason.
     std::function<void(SignInWay, const QString &outcome, const std::optional<QString> &reason)> onAuthFailure =
         [](SignInWay, const auto &, const auto &) {};
 };

@@ -5,9 +5,9 @@
 /// How a door's request meets a service that doesn't answer. Each has a second try, and a last one on the way that
 /// AuthHooks finds.
 enum class AuthManner {
-    /// Tells the wait card what goes on.
+    /// Shows its retries and its search for another way on the wait card.
     door,
-    /// Likewise, but looks first whether the direct way is worth trying.
+    /// Works like `door`, but looks first whether the direct way is worth trying.
     probing,
     /// Shows nothing, has more patience, and doesn't ask a silent service twice.
     quiet,
@@ -23,5 +23,5 @@ template <class Reply> Task<Reply> authReply(AuthManner manner, std::function<Ta
     co_return reply;
 }
 
-/// The error of a door that has found no way to the service.
+/// Throws the network error of a door that has found no way to the service.
 [[noreturn]] void throwNoRoute();

@@ -13,7 +13,7 @@ class AuthViewModel : public QObject {
     QML_ELEMENT
     /// The account has another door already, and is offered Apple's in addition.
     Q_PROPERTY(bool linksApple MEMBER linksApple_ NOTIFY changed)
-    /// The account to link to; 0 where that isn't known.
+    /// The id of the account that an Apple ID is linked to; 0 where it isn't known.
     Q_PROPERTY(double currentUserId MEMBER currentUserId_)
     /// The person's session has lapsed.
     Q_PROPERTY(bool returningSignIn MEMBER isReturning_ NOTIFY changed)
@@ -58,7 +58,7 @@ private:
     void enter(SignInWay door, Task<> steps, void (AuthViewModel::*again)());
     void leave();
 
-    /// At the end of the program it may go first.
+    /// A guarded pointer, since the shared progress may be destroyed first when the program ends.
     const QPointer<AuthWaitProgress> wait_;
     bool linksApple_ = false;
     double currentUserId_ = 0;

@@ -14,34 +14,34 @@ public:
 
     struct State {
         bool active = false;
-        /// It has lasted long enough to be shown.
+        /// The wait has lasted long enough to be shown.
         bool busy = false;
         Stage stage = Stage::checking;
         bool usedBypass = false;
         bool bypassFailed = false;
         QString note;
-        /// On the clock of uptime.
+        /// When the wait and its current stage began, on the clock of uptime.
         Seconds startedAt = 0s, stageStartedAt = 0s;
     };
 
     static AuthWaitProgress &shared();
 
     const State &state() const { return state_; }
-    /// The way around a block is among them only once it was taken.
+    /// The stages that the card lists. `bypass` is among them only once it was tried.
     QList<Stage> visibleStages() const;
-    /// From 0 to 1; within a stage it creeps ever more slowly.
+    /// The progress from 0 to 1; within a stage it creeps ever more slowly.
     double fraction() const;
 
     /// Starts a wait, or moves on the one that runs. One that was left at `preparing` is replaced.
     void begin(Stage stage);
-    /// Never goes back, except once to `bypass`.
+    /// Moves the wait on to the stage. It never goes back, except once to `bypass`.
     void advance(Stage stage);
     void reset();
-    /// Counts only in a wait that has tried the bypass.
+    /// Records whether the bypass failed, but only in a wait that has tried it.
     void setBypassFailed(bool failed);
     void setNote(const QString &note);
     void setBusy(bool busy);
-    /// A fresh wait at `checking`, which is busy from the operation's first second to its end.
+    /// Runs the operation in a fresh wait at `checking`, which is busy from one second in until it succeeds.
     Task<> runTracked(Task<> operation);
 
 Q_SIGNALS:

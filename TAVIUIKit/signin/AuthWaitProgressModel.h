@@ -8,7 +8,7 @@
 class AuthWaitProgressModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
-    /// In seconds from the wait's beginning.
+    /// How many seconds after the wait's beginning the card offers to cancel.
     Q_PROPERTY(double cancelAfter MEMBER cancelAfter_)
     Q_PROPERTY(bool onScreen READ isOnScreen WRITE setOnScreen)
     Q_PROPERTY(QStringList steps READ steps NOTIFY changed)

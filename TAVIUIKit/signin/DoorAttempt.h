@@ -8,9 +8,9 @@ class DoorAttempt {
 public:
     ~DoorAttempt() { cancel(); }
 
-    /// `ended` gets the error, or none.
+    /// Cancels the running attempt and starts `door`. `ended` gets its error, or null on success.
     void start(Task<> door, std::function<void(const std::exception_ptr &)> ended);
-    /// Nothing more is heard of it.
+    /// Cancels the running attempt, whose `ended` is then never called.
     void cancel();
     bool isRunning() const { return running_.has_value(); }
 

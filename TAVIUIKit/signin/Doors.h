@@ -21,7 +21,7 @@ bool knock(SignInWay door);
 bool hasConsent(SignInWay door);
 
 Task<> asGuest();
-/// `isWithPerson` is told when the provider's window or page opens, and when the person is back.
+/// Signs in with Google. `isWithPerson` gets true when Google's page opens, and false when the person is back.
 Task<> withGoogle(std::function<void(bool)> isWithPerson);
 Task<> withApple();
 /// Adds an Apple ID to the account that is signed in, which is that of `userId` if there is one.
@@ -32,7 +32,7 @@ Task<> withCode(QString email, QString code, EmailCodeIntent intent);
 Task<> withPassword(QString email, QString password);
 Task<> withNewAccount(QString email, QString password, QString name);
 
-/// With what a signed-in device shows, in either of its forms.
+/// Signs in with the QR token or the short code that a signed-in device shows.
 Task<> withMergeCode(std::optional<QString> token, std::optional<QString> shortCode);
 Task<> withPartnerLoginToken(QString token);
 

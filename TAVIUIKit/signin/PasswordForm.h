@@ -7,7 +7,7 @@ struct PasswordForm {
     QString email, password, confirmPassword, name;
 
     bool isFormValid(bool forLogin) const;
-    /// Doors like those of Doors.h. A form that isn't valid fails with the line that says why.
+    /// These sign in or open the account. A form that isn't valid fails with a DoorError that says why.
     Task<> login() const;
     Task<> registerAccount() const;
 };

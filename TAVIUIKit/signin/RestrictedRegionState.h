@@ -5,7 +5,7 @@ struct RestrictedRegionReason {
     enum Kind { custom, authBootstrap, subscriptionRefresh, repairButton, subscriptionRecovery };
 
     Kind kind = authBootstrap;
-    /// The subtitle of a custom reason.
+    /// The text key of a custom reason's subtitle.
     QString customKey;
 
     bool operator==(const RestrictedRegionReason &) const = default;
@@ -13,10 +13,10 @@ struct RestrictedRegionReason {
 
 /// How far the raising of the service channel has come, for the screen that shows it.
 struct RestrictedRegionState {
-    /// From 0 to 1.
+    /// The progress from 0 to 1.
     double progress = 0;
     QString statusKey = "init_preparing";
-    /// Texts, not keys.
+    /// The steps that are done, as translated texts rather than keys.
     QStringList completedSteps;
     RestrictedRegionReason reason;
 

@@ -17,7 +17,7 @@ class TaviEmailCodeModel : public QObject {
     Q_PROPERTY(bool isEmailValid READ isEmailValid NOTIFY changed)
     /// The address that the code went to.
     Q_PROPERTY(QString sentTo MEMBER sentTo_ NOTIFY changed)
-    /// The sixth digit sends it.
+    /// The code as typed so far. It is submitted as soon as it has six digits.
     Q_PROPERTY(QString code MEMBER code_ WRITE setCode NOTIFY changed)
     Q_PROPERTY(QString password MEMBER password_ NOTIFY changed)
     Q_PROPERTY(bool hasPassword READ hasPassword NOTIFY changed)
@@ -27,7 +27,7 @@ class TaviEmailCodeModel : public QObject {
     Q_PROPERTY(QString error MEMBER error_ NOTIFY changed)
 
     Q_PROPERTY(bool asksToMerge READ asksToMerge NOTIFY changed)
-    /// Empty where the service didn't say.
+    /// How many subscriptions and devices a merge would move; empty where the service didn't say.
     Q_PROPERTY(QString subscriptionsToMove READ subscriptionsToMove NOTIFY changed)
     Q_PROPERTY(QString devicesToMove READ devicesToMove NOTIFY changed)
 

@@ -6,7 +6,7 @@
 
 class Motion;
 
-/// The meteors on a screen, a step a frame. Clicks pass through.
+/// Draws a MeteorEngine's meteors, and moves them one step each frame. Clicks pass through.
 class MeteorShowerView : public QQuickPaintedItem {
     Q_OBJECT
     QML_ELEMENT

@@ -24,11 +24,11 @@ public:
     /// All that is written in the window, also what has scrolled out of sight.
     QStringList texts() const;
 
-    /// Scrolls to the item first, and waits until it stands still.
+    /// Scrolls to the item, waits until it stands still, and clicks it.
     void click(const QString &name);
     void click(QPoint place);
     void press(Qt::Key key, Qt::KeyboardModifiers modifiers = Qt::NoModifier);
-    /// Into whatever has the keyboard, or into a field after a click on it.
+    /// Types into whatever has the keyboard, or into the named field after a click on it.
     void type(const QString &text);
     void type(const QString &name, const QString &text);
     /// Turns the wheel over the item by so many notches, downwards.

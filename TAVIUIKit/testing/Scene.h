@@ -11,7 +11,7 @@ class Scene : public Hands {
 public:
     explicit Scene(const QByteArray &markup, QSize size = {420, 640});
 
-    /// A property of the outermost item.
+    /// Reads a property of the outermost item.
     QVariant value(const char *property) const { return view_.rootObject()->property(property); }
     void set(const char *property, const QVariant &value);
 

@@ -1,6 +1,6 @@
 #pragma once
 
-/// Whether the person chose the dark look. It is the one at first.
+/// Whether the person chose the dark look, which is also the default.
 bool appThemeIsDark();
 
 /// Gives the whole application a look. The launch does so first of all; later choices apply themselves.

@@ -52,22 +52,22 @@ class Theme : public QObject {
 
 public:
     static Theme *qmlAttachedProperties(QObject *object);
-    /// The look of the whole application.
+    /// Sets the look of the whole application.
     static void setApplicationDark(bool dark);
     static bool isApplicationDark();
-    /// As it is stored: any text at all.
+    /// The chosen look as it is stored, which may be any text at all.
     static QString choice();
-    /// Stores it and gives the application this look.
+    /// Stores the chosen look and applies it to the application.
     static void choose(const QString &look);
 
     explicit Theme(QObject *object);
 
     bool isDark() const { return dark_; }
-    /// The colour of text that is readable on this one.
+    /// A text colour that is readable on `fill`.
     Q_INVOKABLE static QColor inkOn(const QColor &fill);
     /// The nearest colour that has a contrast of 4.5 to `other`: `Theme.readable(tint, Theme.ground)` for a text.
     Q_INVOKABLE static QColor readable(const QColor &color, const QColor &other);
-    /// From 1 to 21, as the guidelines for accessibility count it.
+    /// The contrast ratio of two colours, from 1 to 21, as the guidelines for accessibility count it.
     static double contrast(const QColor &one, const QColor &other);
     void fix(bool dark);
     void follow();
@@ -97,16 +97,16 @@ public:
     QColor outline() const { return pick(0x1fffffff, 0x1f282e3c); }
     QColor fieldOutline() const { return pick(0x33ffffff, 0x47282e3c); }
     QColor fieldFill() const { return pick(0x14ffffff, 0xb3ffffff); }
-    /// Below the rows of a form.
+    /// The background of a form's rows.
     QColor groupFill() const { return pick(0x0dffffff, 0x99ffffff); }
-    /// Below a bar, a choice or a round button; and what marks the chosen one.
+    /// `trackFill` lies behind a bar, a choice or a round button; `chosenFill` marks the chosen option.
     QColor trackFill() const { return pick(0x1affffff, 0x1a282e3c); }
     QColor chosenFill() const { return pick(0xff5c5f6b, 0xffffffff); }
-    /// Laid over what the pointer rests on, and what it presses.
+    /// These are laid over what the pointer rests on, and over what it presses.
     QColor hoverFill() const { return pick(0x12ffffff, 0x0f15171c); }
     QColor pressedFill() const { return pick(0x24ffffff, 0x2415171c); }
     QColor bubbleFill() const { return pick(0xff333333, 0xfff4f5f8); }
-    /// `errorAccent` where it has to be read.
+    /// A shade of `errorAccent` with enough contrast for text.
     QColor errorText() const { return pick(0xffff6961, 0xffab1d1d); }
     /// Of all grounds the one on which a text is hardest to read.
     QColor ground() const { return pick(0xff2e2e35, 0xffcdd2db); }

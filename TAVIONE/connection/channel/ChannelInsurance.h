@@ -11,7 +11,7 @@ class ChannelInsurance {
 public:
     explicit ChannelInsurance(VPNManager &manager) : manager_(manager) {}
 
-    /// One pass, unless another runs. While the channel stays, a few more follow by themselves.
+    /// Tries once to leave the service channel, unless a try is running. A few more follow while the channel stays.
     Task<> run();
     void clearFetchCooldown() { fetchFailedAt_.reset(); }
     Task<QString> forceRecoverConfig();

@@ -18,30 +18,32 @@ public:
 
     /// The tunnel that starts or runs is the service account's, as far as this process knows.
     bool isOnBundledServiceAccount() const { return isOnBundledServiceAccount_; }
-    /// What all processes see says so: "bundleCredActive", or the configuration in "vpn_config.json".
+    /// Whether the state shared by all processes marks the channel as up: "bundleCredActive", or the configuration in
+    /// "vpn_config.json".
     static bool isMarked();
     bool isOnServiceChannel() const { return isOnBundledServiceAccount_ || isMarked(); }
 
-    /// For every configuration that is about to be started.
+    /// Begins a run of the channel if the configuration about to start is the service account's; else ends any run.
     void evaluateServiceChannel(const QString &config, bool configLost);
-    /// For a tunnel that was found running.
+    /// Works out whether a tunnel that was found running is the channel, and if so arms its deadline.
     void rehydrateServiceChannelState();
     /// Sends the service's requests to its literal address, until the marks are cleared.
     static void useDirectAddress();
-    /// After the start of a channel that was raised because the person's configuration was lost: fetches that, or
-    /// lowers the channel and asks the person. Returns at once.
+    /// Fetches the person's lost configuration through the channel just started; failing that, lowers the channel and
+    /// asks the person. Returns at once.
     void recoverLostConfig();
 
-    // Each does nothing off the channel.
-    /// The status became disconnected.
+    // These four do nothing unless the tunnel is on the service channel.
+    /// Closes the channel after the status became disconnected, unless a connect has begun meanwhile.
     void tunnelWentDown();
-    /// The person switches off; before the tunnel is stopped.
+    /// Closes the channel when the person switches off. Call it before the tunnel is stopped.
     void personSwitchedOff();
-    /// True when this call closed it.
+    /// Leaves the channel for the person's own configuration, or disconnects without one. True when this call closed
+    /// it.
     Task<bool> closeServiceChannel(QString reason);
     Task<> switchLiveZuriruToPersonal();
 
-    /// Makes this the configuration that on-demand raises. The marks stay for as long as the channel is live.
+    /// Makes `personalConfig` the one that on-demand raises, and clears the marks unless the channel is still live.
     void clearServiceChannelMarks(const QString &personalConfig);
     /// Forgets the channel without a word: flag, marks, deadline and direct address.
     void forget();
@@ -49,13 +51,14 @@ public:
     /// Gets a personal configuration if there is none, and moves on-demand and the live tunnel onto it.
     Task<> foregroundInsurance(bool clearFetchCooldown);
     void clearFetchCooldown();
-    /// The service asks for a reset. Answers "already_had_config", "installed" or "fetch_failed".
+    /// Fetches a missing personal configuration when the service asks for a reset. Returns "already_had_config",
+    /// "installed" or "fetch_failed".
     Task<QString> forceRecoverConfig();
 
-    // For its deadline and its insurance.
+    // Called by ChannelDeadline and ChannelInsurance.
     /// The stored configuration, or else one made of the stored entries.
     std::optional<QString> personalConfig() const;
-    /// For a tunnel that is up, and that only the marks give away.
+    /// Takes the running tunnel to be the channel, when only the marks say so.
     void assumeOnChannel() { isOnBundledServiceAccount_ = true; }
     void reportStillActive() const;
 
@@ -72,7 +75,7 @@ private:
     bool isOnBundledServiceAccount_ = false;
     bool isClosing_ = false;
     QString bundleSessionSid_;
-    /// In uptime.
+    /// The uptime at which the channel's current run began.
     std::optional<Seconds> bundleSessionStartedAt_;
     const std::unique_ptr<ChannelDeadline> deadline_;
     const std::unique_ptr<ChannelInsurance> insurance_;

@@ -5,7 +5,7 @@
 
 class VPNManager;
 
-/// Takes in the numbers that a reply of the service tunes.
+/// Takes in the policy values that came with a reply of the service.
 void absorbPolicy(const QJsonObject &policy);
 
 /// Asks the service now and then whether the device still belongs on its node, and moves it when it doesn't.
@@ -17,7 +17,7 @@ public:
     void checkAssignment(const QString &reason, bool force);
     /// Raises the tunnel anew because the service wants it elsewhere, as far as the hourly budget allows.
     void remoteServerChangeRequested(const QString &trigger);
-    /// The tunnel is down for such a move, which is no drop.
+    /// Whether the tunnel is down for a move that the service asked for, which doesn't count as a drop.
     bool isApplyingRemoteChange() const { return isApplying_; }
 
 private:

@@ -13,12 +13,12 @@ public:
     static std::optional<QString> read();
     static void write(const QString &config);
     static void erase();
-    /// Also ends the refreshes that are under way.
+    /// Erases the file and ends the refreshes that are under way.
     void remove();
 
-    /// For a connect that took a stored configuration: asks the source of that one.
+    /// Refreshes the copy from the source of the stored configuration that a connect has taken.
     void refreshConfigCacheInBackground(const std::optional<QString> &profileURL);
-    /// For a tunnel that has come up. Registers a device that has no account yet.
+    /// Refreshes the copy from the service once a tunnel is up, first registering a device that has no account.
     void refreshCachedConfigAfterConnect();
 
 private:

@@ -10,9 +10,9 @@ class DataIntegrityMonitor {
 public:
     static DataIntegrityMonitor &shared();
 
-    /// From now on it checks at intervals, and whenever the person comes back to the application.
+    /// Starts checking at intervals, and whenever the person comes back to the application.
     void start();
-    /// One at a time, and none while nobody is signed in.
+    /// Fetches what is missing, unless a check is running already or nobody is signed in.
     Task<> check(QString reason);
 
 private:

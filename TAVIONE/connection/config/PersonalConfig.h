@@ -5,7 +5,7 @@
 #include "TAVIONE/connection/config/ServedConfig.h"
 #include "TAVIONE/connection/config/StoredConfig.h"
 
-/// A list of configurations that holds none for the tunnel.
+/// Thrown when a list of configurations holds none for the tunnel.
 struct ConfigListError : std::exception {
     enum Code { empty = -2, noLink = -3 };
 
@@ -24,11 +24,11 @@ bool isDeviceLimit(const std::exception_ptr &error);
 /// What a log may show of a link, or of the address of a list, whose path is a secret too.
 QString loggable(const QString &source);
 
-/// The person's latest choice of a location. An answer to a request from before it is that of the old location.
+/// The person's latest pick of a location and its time. A request compares them to see that its answer is outdated.
 std::pair<std::optional<QString>, std::optional<double>> latestPick();
 
-/// Spends an ask that was taken from the budget, and gives it back when no verdict comes in time. The node that the
-/// service names waits as the pending assignment.
+/// Asks the service for another node, which then waits as the pending assignment. The caller has taken an ask from
+/// the budget; it is given back when no verdict comes in time.
 Task<std::optional<QString>> requestReplacementNode();
 
 /// Fetches, keeps, adopts and erases the person's tunnel configuration. A fetch throws TaskCancelled in place of
@@ -37,27 +37,27 @@ class PersonalConfig {
 public:
     explicit PersonalConfig(VPNManager &manager);
 
-    /// Moves that the service makes.
+    /// Follows the service when it moves the device to another node.
     AssignmentCheck assignment;
     /// The copy for a connect that reaches no service.
     ConfigCache cache;
 
-    /// Asks the service, and then the list that it names.
+    /// Asks the service for the address of the person's list, and loads the configuration from there.
     Task<ServedConfig> fetchVPNConfig(QString trigger);
-    /// How far the latest such fetch came: "hop1" or "hop2".
+    /// How far the latest fetchVPNConfig() came: "hop1" (the service) or "hop2" (the list).
     const std::optional<QString> &lastConfigFetchStep() const { return fetchStep_; }
-    /// The location that the service has last assigned in such a fetch.
+    /// The location that the service last assigned in a fetchVPNConfig().
     const std::optional<QString> &lastAssignedGroup() const { return assignedGroup_; }
-    /// Tries again after failures that may pass.
+    /// Fetches the configuration, and tries again after failures that may pass.
     Task<ServedConfig> fetchConfigWithRetries(int attempts, QString trigger);
-    /// The first link of the list at this address.
+    /// Loads the list at this address and gives its first link.
     Task<ServedConfig> loadConfig(QString profileURL);
-    /// Nothing when there is no stored one to replace, or no personal one came.
+    /// Fetches a configuration to replace the stored one. Nothing when none is stored, or no personal one came.
     Task<std::optional<QString>> fetchFreshPersonalConfig(QString label);
     /// Gets the configuration while the service channel is up, and leaves the channel. False when there is none.
     Task<bool> fetchPersonalConfigThroughServiceChannel();
 
-    /// One that came along with a sign-in.
+    /// Stores a personal configuration that came along with a sign-in.
     void personalConfigReceived(const QString &uri);
 
     /// Fetches the chosen location's configuration while the old tunnel still carries the request.
@@ -65,10 +65,10 @@ public:
     std::optional<ServedConfig> takePrefetchedSwitchConfig();
     void dropPrefetchedSwitchConfig() { prefetched_.reset(); }
 
-    /// The file that the tunnel starts from, also when it rises by itself. False when it stays as it was.
+    /// Writes the file that the tunnel starts from, also when it rises by itself. False when the write failed.
     bool writeZuriruMarker(const QString &config, const QStringList &routes = {});
     void removeZuriruMarker();
-    /// Writes the file for a tunnel that is not started now, and tells the tunnel that it is the newest word.
+    /// Writes the tunnel's file without starting the tunnel, and marks it as newer than any pending assignment.
     void repointZuriruMarker(const QString &config);
 
     /// Adopts a node that the service assigned while the tunnel ran, if that still holds.
@@ -79,14 +79,14 @@ public:
     /// Takes in changed DNS servers or rules, with a reconnect if the tunnel is up. False when that failed.
     Task<bool> reconnectForProtectionChange();
     Task<> refreshEntryDNSOnceIfMissing();
-    /// For a tunnel that has come up: a later change of its rules calls for a reconnect.
+    /// Records the rules and resolvers of the tunnel that has come up, so that a later change calls for a reconnect.
     void noteTunnelRules();
 
-    /// For a sign-out: stops the tunnel, and removes all that could raise it again or tells of its use.
+    /// Stops the tunnel at a sign-out, and removes all that could raise it again or tells of its use.
     void erasePersonalState();
-    /// The same without the stop, for a switch of account: that is no switch-off by the person.
+    /// Erases the person's configuration, records and tunnel logs at a switch of account, without switching off.
     void eraseAllTraces();
-    /// Removes the system's profile too.
+    /// Stops the tunnel, erases the person's configuration and records, and removes the system's VPN profile.
     Task<> handleAccountDeleted();
 
 private:
@@ -102,7 +102,7 @@ private:
     bool isObtaining_ = false;
     bool entryDNSRefreshTried_ = false;
     QString tunnelRules_;
-    /// Unknown until a start has been noted.
+    /// The resolvers that the tunnel started with; unknown until noteTunnelRules().
     std::optional<QStringList> tunnelResolvers_;
     TaskOwner tasks_;
 };

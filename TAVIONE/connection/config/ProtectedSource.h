@@ -2,11 +2,13 @@
 
 #include "Platform/tasks/Task.h"
 
-// The account's own source of configurations, as a session that begins puts it in order.
+// The protected source is the account's own source of configurations. These put it in order when a session begins.
 
-/// Where there is none, the service channel's configuration stands in for it, if the channel's gate allows.
+/// Makes a missing protected source from the service channel's configuration, if the channel's gate allows.
 void ensureProtectedSource();
-/// Points it at the account's own subscription. Never throws: without an answer it stays as it is.
+/// Points an existing protected source at the account's own subscription, unless a block of entries is stored. Never
+/// throws: without an answer the source stays as it is.
 Task<> upgradeProtectedSubscriptionFromAPI();
-/// The same whatever is stored, and makes the source if there is none. False when the service named no subscription.
+/// Points the protected source at the account's own subscription, making the source if there is none. False when the
+/// service named no subscription.
 Task<bool> fetchProtectedSource();

@@ -4,12 +4,14 @@
 // keychain for a tunnel that rises by itself.
 
 std::optional<QString> storedPersonalConfig();
-/// Refuses a configuration of the service account, as the next one does.
+/// Stores the configuration in the protected source and the keychain. Refuses one of the service account.
 void storePersonalConfig(const QString &config);
+/// Stores the configuration in the keychain alone. Refuses one of the service account.
 void savePersonalConfigForOnDemand(const QString &config);
 
-/// What is stored for a source: a link itself, or the first link of a list; without one, the protected source's.
+/// The stored link of a source: the source itself if it is a link, else the first of its list. Without a source, the
+/// protected source's link.
 std::optional<QString> configText(const std::optional<QString> &profile);
 
-/// True unless the tunnel's file holds a personal configuration; so for a missing file too.
+/// Whether the tunnel's file is missing or holds the service account's configuration.
 bool zuriruMarkerPointsAtServiceChannel();

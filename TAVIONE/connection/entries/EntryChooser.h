@@ -15,19 +15,20 @@ class EntryChooser {
 public:
     explicit EntryChooser(VPNManager &manager);
 
-    /// Probes outside of a connect.
+    /// Probes entries outside of a connect.
     EntryScout scout;
-    /// News of the stored block.
+    /// Keeps the stored block up to date.
     EntryUpdates updates;
-    /// The node that the tunnel is on, and where to go when it is down.
+    /// Knows the node that the tunnel is on, and where to go when it is down.
     NodeFailover node;
 
     /// The stored block, unless the connection runs on a source of the person's choice.
     std::optional<VPNEntriesBlock> currentEntriesBlock() const;
     /// The entry that a walk would begin with. Changes nothing.
     std::optional<EntryPick> currentEntryPick() const;
-    /// The entry of the latest connect, and its location or that of the applied host.
+    /// The entry of the latest connect.
     std::optional<VPNEntry> currentEntry() const;
+    /// The location of the latest connect's entry, or else of the applied host.
     std::optional<QString> currentGroup() const;
 
     const std::optional<EntryWalk> &entryWalk() const { return walk_; }
@@ -44,19 +45,19 @@ public:
     /// Takes the walk's next step.
     std::optional<EntryPick> nextEntryPick();
 
-    /// What the latest connect has taken; nothing when it did without an entry.
+    /// Records the entry that the latest connect has taken, or that it took none.
     void notePick(const std::optional<EntryPick> &pick);
     std::optional<qint64> lastConnectEntryId() const;
-    /// That of the tunnel, which may have risen by itself.
+    /// The entry that the tunnel started on, perhaps by itself; failing that, the latest connect's.
     std::optional<qint64> runningEntryId() const;
     std::optional<VPNRelay> lastConnectRelay() const { return lastPick_ ? lastPick_->relay : std::nullopt; }
     std::optional<QString> lastConnectRelaySNI() const;
     const QJsonObject &lastConnectStepFields() const { return stepFields_; }
     QJsonObject lastConnectEntryFields() const;
 
-    /// While the tunnel is down: the widget and on-demand are to raise it in the chosen location too.
+    /// Points the lowered tunnel at the chosen location, so that the widget and on-demand raise it there too.
     void pointAtChosenLocation();
-    /// For a tunnel that has come up: forgets the person's choice when the walk had to leave that location.
+    /// Forgets the person's choice when the tunnel came up elsewhere because the walk had to leave that location.
     void dropChoiceIfRaisedElsewhere();
     /// Marks the tunnel's entry as failed, so that the next connect takes another. False when it runs on none.
     bool recoverFromEntryDown(const QString &reason, QJsonObject fields = {});
@@ -75,8 +76,9 @@ private:
 
     VPNManager &manager_;
     std::optional<EntryWalk> walk_;
-    /// The direct failures that the walk was planned with, and the age of the answers that it began with.
+    /// The entries whose direct route had failed when the walk was planned.
     QSet<qint64> walkDirectFailed_;
+    /// The age in seconds of the pre-probe whose answers the walk began with.
     std::optional<int> preProbeAge_;
     bool entrySwitchInFlight_ = false;
     /// The chosen location, once the walk has left it.

@@ -6,14 +6,14 @@
 struct EntryPick {
     QString uri;
     qint64 entryId = 0;
-    /// Of the block, or of the reserve list.
+    /// The version of the block or the reserve list that the entry comes from.
     qint64 version = 0;
-    /// "entries" or "reserve".
+    /// The list that the entry comes from: "entries" or "reserve".
     QString from;
     bool h3 = false;
     std::optional<VPNRelay> relay;
 
-    /// Nothing when the step's address or the credentials don't fit into a link.
+    /// Makes the pick for a step; nothing when its address or the credentials don't fit into a link.
     static std::optional<EntryPick> of(const EntryWalk::Step &step, qint64 version,
                                        const VPNEntriesCredentials &credentials);
 };

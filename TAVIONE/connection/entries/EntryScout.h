@@ -26,10 +26,10 @@ public:
         std::optional<QString> iface;
         qsizetype ok = 0, late = 0, total = 0;
     };
-    /// Of the latest such probe that the tunnel replied to.
+    /// The counts of the latest location probe that the tunnel replied to.
     std::optional<LocationProbe> lastLocationProbe;
 
-    /// Hands a new walk the answers that still hold. Gives the pre-probe's age in seconds, if it was among them.
+    /// Hands a new walk the answers that still hold. Gives the pre-probe's age in seconds, if its answers were used.
     std::optional<int> seed(EntryWalk &walk, const QString &net);
 
 private:

@@ -10,16 +10,16 @@ class EntryUpdates {
 public:
     explicit EntryUpdates(VPNManager &manager) : manager_(manager) {}
 
-    /// Asks through the tunnel what has changed, and moves it when the service wants that now.
+    /// Asks through the tunnel which entries have changed, and moves the tunnel when the service wants that now.
     Task<> entriesUpdated();
-    /// For a tunnel that is no longer up.
+    /// Cancels the request for changed entries, once the tunnel is no longer up.
     void cancelEntriesUpdate() { update_.cancel(); }
 
     /// Asks for the lists that depend on the network. The request goes on when the wait for it is over.
     Task<> fetchNetLists(QString reason, std::optional<Seconds> wait = {});
     bool areNetListsStale() const;
 
-    /// Before a switch to a location that the block doesn't know yet.
+    /// Fetches the block anew before a switch to a location that it doesn't list yet.
     Task<> refreshStaleEntriesBlock(QString group, Seconds budget);
 
 private:

@@ -9,7 +9,7 @@ class VPNManager;
 struct RecoveryVerdict {
     enum Kind { moveTo, noNetwork, sameNodeAlive, blocked };
     Kind kind;
-    /// Where to move to.
+    /// The node to move to, when the kind is moveTo.
     VPNEndpoint endpoint;
 };
 
@@ -20,14 +20,14 @@ public:
 
     const std::optional<QString> &lastAppliedZuriruHost() const { return host_; }
     std::optional<int> lastAppliedZuriruPort() const { return port_; }
-    /// For the configuration that is about to be raised.
+    /// Records the host and port of the configuration that is about to be raised.
     void noteApplied(const QString &config);
-    /// For a tunnel that has come up: tells the widget its location.
+    /// Tells the widget the location of the tunnel that has come up.
     void recordAppliedGroup() const;
-    /// Takes over what an earlier run of the application has noted.
+    /// Restores the host and port that an earlier run of the application has recorded.
     void restoreEntryMemory();
 
-    /// Takes the place of the configuration's own node, until a tunnel is up or the location changes.
+    /// A node that replaces the configuration's own, until a tunnel is up or the location changes.
     std::optional<VPNEndpoint> endpointOverride;
     QString applyEndpointOverride(const QString &config) const;
     void locationChanged();

@@ -9,11 +9,11 @@ struct EntryPick;
 /// The configuration that a connect is going to raise.
 struct ChosenConfig {
     QString config;
-    /// Where it is from, for reports.
+    /// Where the configuration is from, for reports.
     QString source;
     bool wasFetched = false;
     std::optional<QString> servedGroup;
-    /// The service channel, raised only to get the person's lost configuration back.
+    /// The configuration is the service channel's, raised only to get the person's lost one back.
     bool isConfigLost = false;
 };
 
@@ -24,7 +24,7 @@ public:
     /// `throwIfUnwanted` is called after every wait, so that an attempt which is over leaves no trace.
     ConfigChoice(VPNManager &manager, const ConnectRequest &request, std::function<void()> throwIfUnwanted);
 
-    /// Throws the fetch's error, or personalConfigUnavailable.
+    /// Returns the configuration to raise. When there is none, throws the fetch's error or personalConfigUnavailable.
     Task<ChosenConfig> choose(std::optional<EntryPick> pick);
 
 private:

@@ -13,12 +13,12 @@ class ConnectAttempt {
 public:
     ConnectAttempt(VPNManager &manager, EngineWatch &engine, ConnectRequest request, int generation);
 
-    /// As ConnectFlow::connect().
+    /// Runs the attempt. True when the engine took the start, false when it was given up; throws what made it fail.
     Task<bool> run();
 
-    /// It still runs for the latest wish.
+    /// Whether the attempt still counts: it has not been overtaken, given up or switched off.
     bool isWanted() const;
-    /// Whether a press would do nothing else than this attempt does; it is the person's own from then on.
+    /// Makes this attempt the person's own if their press asks for the same connect. False when it doesn't.
     bool join(const ConnectRequest &press);
     void giveUp() { isGivenUp_ = true; }
 
@@ -39,7 +39,7 @@ private:
     EngineWatch &engine_;
     ConnectRequest request_;
     const int generation_;
-    /// The person's choice when it was asked for.
+    /// The location that the person had chosen when the attempt was asked for.
     const std::optional<QString> location_;
     bool isCommitted_ = false;
     bool isGivenUp_ = false;

@@ -13,11 +13,11 @@ class VPNManager;
 
 /// How a reconnect differs from the plain one.
 struct ReconnectOptions {
-    /// As for disconnect().
+    /// The reason to report if the reconnect cuts a running attempt short.
     std::optional<QString> cutWhy;
     /// Runs between the two tunnels.
     std::function<Task<>()> whileDown;
-    /// What is raised afterwards.
+    /// The connect that raises the new tunnel.
     ConnectRequest request{.automatic = true};
 };
 
@@ -28,15 +28,15 @@ public:
     explicit ConnectFlow(VPNManager &manager);
     ~ConnectFlow();
 
-    /// True when the engine took the start; only the status tells whether a tunnel comes of it. False when the
-    /// connect was turned away or overtaken. Throws what made it fail, after the status has shown it.
+    /// Starts a connect. True when the engine took the start; only the status tells whether a tunnel comes of it. False
+    /// when the connect was turned away or overtaken. Throws what made it fail, after the status has shown it.
     /// A press joins a running connect that wants the same, and overtakes any other; all other callers yield to
     /// it. Only a press is given up when the caller's task is cancelled.
     Task<bool> connect(ConnectRequest request);
     /// Starts taking the tunnel down, and ends a connect that is under way.
     void disconnect(bool userInitiated, const std::optional<QString> &cutWhy = {},
                     std::source_location caller = std::source_location::current());
-    /// Returns when the tunnel is down, or is taken to be. Cancelling doesn't shorten it.
+    /// Disconnects and waits until the tunnel is down, or is taken to be. Cancelling doesn't shorten the wait.
     Task<> disconnectAndWait(std::source_location caller = std::source_location::current());
     /// Lowers the tunnel, waits and raises it again, unless somebody connected or switched off in between. When
     /// that fails, the wish to be connected is restored. Never throws, and cancelling doesn't reach it.
@@ -45,7 +45,7 @@ public:
 
     /// Rises with every connect that passes its gates, and with every disconnect.
     int connectGeneration() const { return generation_; }
-    /// Whether nobody has connected, disconnected or switched off since then.
+    /// Whether nobody has connected, disconnected or switched off since connectGeneration() was `generation`.
     bool isUndisturbedSince(int generation) const;
     bool isConnectInFlight() const { return attempt_ != nullptr; }
 
@@ -56,7 +56,7 @@ public:
 
     /// True while a committed attempt has neither come up nor ended. Despite the name, this is no change of location.
     bool isSwitching = false;
-    /// "manual" or "auto".
+    /// What set off the latest connect: "manual" or "auto".
     QString connectTriggerHint = "manual";
     /// The source that the latest connect was given.
     std::optional<QString> selectedProfileSubscriptionUrl;

@@ -10,9 +10,9 @@ class EngineWatch {
 public:
     explicit EngineWatch(VPNManager &manager) : manager_(manager) {}
 
-    /// Forgets what it has seen so far.
+    /// Follows the engine's reports from now on, forgetting those seen so far.
     void observeEngineStatus();
-    /// While an attempt prepares, the status is the attempt's: the engine's state counts again from the release on.
+    /// Keeps the engine's reports from changing the status until release(), while an attempt prepares.
     void hold() { isHeld_ = true; }
     void release();
 
@@ -29,10 +29,10 @@ private:
     void startTimedOut();
 
     VPNManager &manager_;
-    /// Made with the manager, so that it hears of a tunnel which is found running.
+    /// The service is made with the manager, so that it hears of a tunnel which is found running.
     TrustZuriruService &service_ = TrustZuriruService::shared();
     Observation reports_;
-    /// Before that, "disconnected" is the end of an older tunnel.
+    /// The engine has reported a tunnel rising or up; until it has, "disconnected" is the end of an older tunnel.
     bool sawConnecting_ = false;
     std::optional<TrustZuriruStatus> actedOn_;
     bool isHeld_ = false;

@@ -17,15 +17,15 @@ public:
     TrustZuriruService();
     ~TrustZuriruService();
 
-    /// Every report, also one that changes nothing.
+    /// Publishes every report of the engine, also one that changes nothing.
     Published<TrustZuriruStatus> status;
 
-    /// Returns when the start was handed over. Throws for a link that is none, and when the profile can't be saved.
-    /// Cancelled, it starts nothing.
+    /// Starts the engine on a link, and returns once the start is handed over. Throws for an invalid link, and when the
+    /// profile can't be saved. Starts nothing when cancelled.
     Task<> start(QString uri);
-    /// False when there was nothing to stop, so that no report will follow.
+    /// Stops the engine. False when there was nothing to stop, so that no report will follow.
     bool stop();
-    /// Stops, and tells nothing more of that tunnel.
+    /// Stops the engine, publishes "disconnected", and ignores further reports of the stopped tunnel.
     void reset();
 
 private:
@@ -36,8 +36,9 @@ private:
     void setupVpnManager();
     Task<std::optional<QString>> cachedOrResolvedAddress(QString host);
 
-    /// A start keeps its own alive; the count tells the present one.
+    /// Shared, so that a running start keeps its manager alive through a reset().
     std::shared_ptr<VpnManager> vpnManager_;
+    /// Counts the managers made; only the latest one's reports are published.
     int managers_ = 0;
     QHash<QString, Resolved> dnsCache_;
 };

@@ -10,18 +10,18 @@ class VPNConnection;
 class VpnManager {
 public:
     using Report = std::function<void(TrustZuriruStatus)>;
-    /// One that takes another's place tells nothing until a new tunnel begins.
+    /// With `isReplacement`, the manager reports nothing until a new tunnel begins.
     VpnManager(Report report, bool isReplacement);
 
-    /// Throws what saving the profile or starting it throws.
+    /// Saves the document in the profile and starts the tunnel. Throws when either fails.
     Task<> start(QString document);
-    /// Whether there was a tunnel to stop, or a start on its way.
+    /// Stops the tunnel. False when there was neither a tunnel nor a start on its way.
     bool stop();
 
 private:
     Report report_;
     bool isFollowing_;
-    /// A start has left that the status may not show yet.
+    /// A start has been sent that the status may not show yet.
     bool hasStarted_ = false;
     VPNConnection *connection_ = nullptr;
     Observation statuses_;

@@ -4,15 +4,15 @@
 
 /// One section of the location picker.
 struct ContinentGroup {
-    /// "EU"; "XX" for locations on no known continent.
+    /// The continent's code, such as "EU"; "XX" for locations on no known continent.
     QString id;
     QString title;
-    /// The nearest first.
+    /// The section's locations, the nearest first.
     QList<VPNLocation> locations;
 
     /// The sections of a list, in the order in which they are shown.
     static QList<ContinentGroup> of(const QList<VPNLocation> &locations);
 };
 
-/// "pt" of "pt-BR": what two languages are compared by.
+/// The part of a language code that languages are compared by: "pt" of "pt-BR".
 QString languagePrefix(const QString &code);

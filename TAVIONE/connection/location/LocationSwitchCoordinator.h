@@ -19,17 +19,18 @@ public:
 
     /// Whether a change of location is running. ConnectFlow::isSwitching is another matter.
     bool isSwitching() const { return phase_ != Phase::idle; }
-    /// And has a tunnel to raise anew: for a person who was not connected it only tells the service.
+    /// Whether a running switch has a tunnel to raise anew; without one it only tells the service.
     bool movesTunnel() const { return isSwitching() && hasTunnel_; }
     Phase phase() const { return phase_; }
-    /// Whether the device counted as offline at the latest start.
+    /// Whether the device counted as offline when the latest switch began.
     bool startedOffline() const { return startedOffline_; }
 
-    /// After VPNLocationService::recordSelection(). `wasConnected` is true for connecting too.
+    /// Starts the switch to a pick that VPNLocationService::recordSelection() has recorded. `wasConnected` is true for
+    /// a tunnel that is still connecting too.
     void start(const QString &group, bool wasConnected);
-    /// A connect could not write "vpn_config.json", during a switch or not.
+    /// Reports a failed switch when a connect could not write "vpn_config.json", even if no switch is running.
     void handleZuriruMarkerWriteFailure();
-    /// At launch: restores the wish to be connected when the last process ended in the middle of a switch.
+    /// Restores the wish to be connected at launch, when the last process ended in the middle of a switch.
     static void restoreAfterInterruptedSwitch();
 
 Q_SIGNALS:
@@ -38,7 +39,7 @@ Q_SIGNALS:
 private:
     struct Run;
 
-    // The way forward. A step that answers false has ended the run.
+    // The steps of a switch. A step that answers false has ended the run.
     Task<> perform(Run run);
     Task<> switchOver(Run *run);
     Task<> probe(Run *run);
@@ -50,7 +51,7 @@ private:
     bool mayGoOn(const Run &run);
     void setPhase(Phase phase);
 
-    // How it ends.
+    // The ways in which a switch ends.
     void confirmSwitch(const Run &run, const std::optional<QString> &detail);
     void failSwitch(const QString &group, const QString &why);
     void reportDeadline(const QString &group) const;

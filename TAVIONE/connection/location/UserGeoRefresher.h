@@ -8,12 +8,13 @@ class UserGeoRefresher {
 public:
     static UserGeoRefresher &shared();
 
-    /// At launch: tells both how to recognise the tunnel, refreshes, and looks again whenever the person comes back.
+    /// Tells ClientPublicIP and PublicIPGeoCache how to recognise the tunnel, refreshes them, and looks at the address
+    /// again whenever the person comes back. Called once, at launch.
     void install();
 
     /// Finds address and place anew, unless that is under way, and posts PublicIPGeoCacheUpdated. Nobody needs to wait.
     TaskOwner::Started<void> refresh(const QString &reason);
-    /// The address alone, unless it is recent. Does nothing before install().
+    /// Finds the address anew, but not the place, unless it is recent. Does nothing before install().
     void detectIfNeeded();
 
 private:

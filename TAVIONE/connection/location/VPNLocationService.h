@@ -15,7 +15,7 @@ struct VPNLocationAssignedBySystem {};
 
 /// What the service made of a pick.
 struct LocationSelectOutcome {
-    /// Refused, the earlier choice is back. Unconfirmed, the next configuration fetch tells the service.
+    /// A refused pick gives way to the earlier choice; an unconfirmed one goes along with the next configuration fetch.
     enum Kind { accepted, refused, unconfirmed };
     Kind kind = unconfirmed;
     bool needsReconnect = false;
@@ -38,12 +38,12 @@ public:
     const QList<VPNLocation> &locations() const { return locations_; }
     const Group &defaultGroup() const { return defaultGroup_; }
     bool isLoading() const { return runningLoads_ > 0; }
-    /// For the picker, when there is no usable list.
+    /// The error that the picker shows when there is no usable list.
     std::optional<QString> errorMessage() const;
 
     /// Starts a load and waits for it. The load goes on when the waiting is cancelled; neither throws.
     Task<> loadLocations(Seconds timeout = 15s);
-    /// The same, but joins a load that runs.
+    /// Waits for the load that is running, or starts one and waits for it. Never throws.
     Task<> joinOrLoadLocations(Seconds timeout = 15s);
     /// Loads now and then, until it is cancelled or the service wants a sign-in.
     Task<> pollWhileScreenShown();
@@ -58,21 +58,21 @@ public:
     std::optional<VPNLocation> location(const Group &group) const;
     std::optional<VPNLocation> assignedLocation() const;
     Group group(const std::optional<QString> &host) const;
-    /// For reports: the host's group, else "unknown" or "list_empty".
+    /// The host's group as reports name it; "unknown" or "list_empty" when it has none.
     QString groupLabel(const std::optional<QString> &host) const;
     bool isSelectable(const Group &group) const;
 
-    // What is shown of it.
+    // What the screens show of the list.
     std::optional<QString> displayName(const Group &group) const;
     QList<ContinentGroup> continentGroups() const { return ContinentGroup::of(locations_); }
-    /// The current one in popover and picker: it follows the running tunnel.
+    /// The location that popover and picker show as current; it follows the running tunnel.
     std::optional<VPNLocation> displayedLocation() const;
     struct Label {
         QString group;
         QString name;
         std::optional<QString> flag;
     };
-    /// Nothing until a tunnel has settled there.
+    /// The name and flag of the tunnel's location; nothing until the tunnel has settled there.
     std::optional<Label> connectedLocationLabel() const;
 
     // The choice: VPNLocationSelection.cpp
@@ -80,11 +80,11 @@ public:
     /// The selection, when it is the person's own pick.
     Group explicitSelection() const;
     bool hasSelectableExplicitChoice() const { return isSelectable(explicitSelection()); }
-    /// On the wall clock.
+    /// When the person last picked a location, in seconds since 1970.
     std::optional<double> lastExplicitPickAt() const { return lastExplicitPickAt_; }
     /// A pick that the service was not told; the next configuration fetch takes it along.
     Group pendingExplicitAssert;
-    /// The cached configurations are those of the previous location.
+    /// True while the cached configurations are those of the previous location.
     bool configsStaleSinceLocationChange = false;
 
     void recordSelection(const Group &group);
@@ -95,12 +95,12 @@ public:
     Group rollbackAfterFailedSwitch();
     Task<> restoreServerSelection(Group group);
     void dropExplicitSelection();
-    /// For the next account.
+    /// Forgets the choice and the one before it, so that the next account starts without any.
     void forgetChoice();
     /// Forgets the node that the service had assigned for the next start.
     static void dropPendingAssignment(const QString &reason);
 
-    /// A configuration's reply names another location than before.
+    /// Reloads the list when a configuration's reply names another location than before.
     void handleLocationChanged(const VPNLocationChanged &change);
     void noteServerMove(const QString &group) const;
 

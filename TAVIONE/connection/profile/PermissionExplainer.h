@@ -10,7 +10,7 @@ public:
         /// Shows the explanation, and ends when the person has gone through it; throws VPNManagerError when
         /// they close it.
         std::function<Task<>()> explain;
-        /// Nobody waits for it any more.
+        /// Called when nobody waits for the explanation any more.
         std::function<void()> abandon;
     };
     void install(Hook hook);
@@ -18,7 +18,7 @@ public:
     /// No explanation is needed: there is a profile, or the explanation itself is asking for one.
     bool explainerAccepted = false;
 
-    /// Whether the system may ask now.
+    /// Shows the explanation if it is needed, and waits for the person. True when the system may ask now.
     Task<bool> awaitExplainer();
 
 private:
@@ -30,5 +30,5 @@ private:
     TaskOwner tasks_;
 };
 
-/// Nothing when the VPN service can't say.
+/// Whether the VPN service has a profile of ours; nothing when it can't say.
 Task<std::optional<bool>> systemHasVPNProfiles();

@@ -14,25 +14,26 @@ public:
     /// Tidies and adopts what earlier runs have left, a running tunnel included.
     void loadVPNProfilesAtLaunch();
     bool isVPNManagerReady() const { return ready_.isDone(); }
-    /// Cancelling doesn't shorten it.
+    /// Waits until the profiles have been looked through after the launch. Cancelling doesn't shorten the wait.
     Task<> waitForVPNManagerReady();
 
-    /// As it was when it was last loaded or saved here.
+    /// The profile as it was last loaded or saved here.
     const std::optional<VPNProfile> &current() const { return profile_; }
-    /// Null without a profile.
+    /// The profile's connection; null without a profile.
     VPNConnection *connection() const;
-    /// Invalid without a profile.
+    /// The tunnel's status in the VPN service; invalid without a profile.
     TunnelStatus tunnelStatus() const;
-    /// Whether there was a tunnel to stop.
+    /// Stops the tunnel. False when there was none to stop.
     bool stopTunnel();
-    /// Changes the profile as it now stands. Throws VPNError.
+    /// Reloads the profile, applies `change` and saves it. Throws VPNError.
     Task<> update(std::function<void(VPNSettings &)> change);
     /// Removes all of the brand's profiles, as far as it can.
     Task<> removeProfiles();
 
     Task<bool> ensureVPNConfiguration();
     Task<bool> createVPNConfiguration();
-    /// The same for a connect. Throws permissionDenied when the person refused, and else the VPN service's error.
+    /// Finds or makes the profile. Throws permissionDenied when the person refused, and the VPN service's error for any
+    /// other failure.
     Task<> requireProfile();
     PermissionExplainer explainer;
     /// The explanation or the system's question waits for the person.
@@ -41,13 +42,14 @@ public:
     Task<> reportPermissionPoll();
     void renameVPNProfileIfNeeded(const QString &trigger);
 
-    /// For a tunnel that has come up, unless it is the service channel.
+    /// Arms on-demand for a tunnel that has come up, unless it is the service channel.
     void armOnDemand();
-    /// Without force, a tunnel that is up and wished for stays armed. May be awaited, and never throws.
+    /// Disarms on-demand; without `force`, a tunnel that is up and wished for stays armed. May be awaited; never
+    /// throws.
     TaskOwner::Started<void> disableOnDemand(bool force);
-    /// Disarms when the tunnel has asked for that, and else tells it how things stand.
+    /// Disarms on-demand if the tunnel has asked for that; otherwise tells the tunnel whether on-demand is armed.
     void syncOnDemandWithExtension();
-    /// A move has left the tunnel down: the wish is on again and on-demand armed, unless the person switched off.
+    /// Restores the wish to be connected and arms on-demand after a failed move, unless the person switched off.
     void restoreDesiredStateAfterFailedSwitch();
     void rearmOnDemandAfterFailedMove();
 
@@ -73,7 +75,7 @@ private:
     VPNManager &manager_;
     std::optional<VPNProfile> profile_;
     Promise<> ready_;
-    /// How many wait for the explanation.
+    /// How many callers wait for the explanation.
     int explanations_ = 0;
     Task<std::optional<VPNError>> creation_;
     Task<> lastChange_;

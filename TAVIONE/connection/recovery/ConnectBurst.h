@@ -10,15 +10,15 @@ struct ZuriruFailRecord;
 /// One burst of attempts, as it is reported.
 struct ConnectSeries {
     QString id;
-    /// In uptime.
+    /// The uptime at which the series began.
     Seconds startedAt = 0s;
     /// The kind of network at the start.
     QString net;
     int steps = 0;
-    /// Spent waiting for a network.
+    /// The time spent waiting for a network.
     Seconds offline = 0s;
 
-    /// A minute of trying with a network is enough.
+    /// Whether the series has tried for a minute, not counting the time without a network.
     bool hasHitCeiling() const { return Clock::shared().uptime() - startedAt - offline >= 60s; }
 };
 
@@ -30,13 +30,13 @@ struct ConnectBurst {
 
         By by;
         std::optional<QString> why;
-        /// File and line.
+        /// The file and line of the call that cut the attempt.
         std::optional<QString> at;
     };
 
-    /// 0 before the first attempt.
+    /// The number of the latest attempt; 0 before the first.
     int connectAttemptNumber = 0;
-    /// In seconds since 1970, as the tunnel's records have their times.
+    /// When the latest attempt began, in seconds since 1970 like the times in the tunnel's records.
     std::optional<double> attemptStartedAt;
     std::optional<Cut> cut;
     std::optional<ConnectSeries> series;
@@ -48,6 +48,6 @@ struct ConnectBurst {
     /// The tunnel's last failure, unless that is the refusal of an earlier start.
     std::optional<ZuriruFailRecord> failRecord() const;
     bool burstMayRetry(const std::optional<EntryWalk> &walk, int plannedAttempts) const;
-    /// Start and cut of the last attempt stay for its report.
+    /// Forgets the burst, but keeps the last attempt's start time and cut for its report.
     void reset();
 };

@@ -16,13 +16,13 @@ public:
     /// A look at the node or an attempt is under way.
     bool isAutoReconnectInProgress() const { return isInProgress_; }
 
-    /// Call it with the status set to disconnected. While a recovery is under way, that carries on.
+    /// Starts recovering from a drop, or lets a running recovery carry on. Set the status to disconnected first.
     void handleUnexpectedDisconnect();
     /// Recovers anew when a tunnel that should be up is down.
     void resume(const char *logText);
     /// Ends the recovery and forgets that there was a tunnel: for a press, a disconnect, a tunnel that came up.
     void reset();
-    /// No node answers on a live network: gives up.
+    /// Gives up the recovery and tells the person; called when no node answers on a live network.
     void stopRecoveryWhenBlocked();
 
 private:

@@ -6,38 +6,40 @@
 
 class VPNManager;
 
-/// A connect without a network: waits a moment for one, so that no entry gets the blame, and else tries again
-/// when it is back.
+/// Handles a connect without a network: waits a moment for one, so that no entry gets the blame, and otherwise tries
+/// again when the network is back.
 class NetworkWait {
 public:
     explicit NetworkWait(VPNManager &manager) : manager_(manager) {}
 
     /// The system says that there is no network.
     static bool hasNoPath();
-    /// And no request has lately shown otherwise.
+    /// Whether the system says that there is no network, and no request has lately shown otherwise.
     bool deviceOffline() const;
-    /// The system has changed its word: an earlier answer proves nothing against that.
+    /// Forgets that a request got through; called when the system reports a change of the network.
     void forgetProof() { networkProvenAt_.reset(); }
-    /// "wifi", "cellular", "wired"…: that of the running series, else the last real one.
+    /// The kind of network ("wifi", "cellular", "wired"…) that the running series began on, else the last real one.
     QString networkKind() const;
-    /// As the memories of the entries know it: "mobile" or "wifi".
+    /// The kind of network as the memories of the entries name it: "mobile" or "wifi".
     QString currentNetworkKind() const;
 
     enum class Path { present, noInternet, superseded };
     Task<Path> connectWaitForPath(QString label, int generation);
     bool awaitingNetworkForConnect() const { return awaitingNetworkForConnect_; }
 
-    /// How long it waited; nothing when the burst is over, and no attempt may follow.
+    /// Waits a moment for a missing network between two attempts, and returns how long it waited. Returns nothing when
+    /// the burst is over and no attempt may follow.
     Task<std::optional<Seconds>> walkWaitForNetwork(QString label);
-    /// After an attempt that ended without a network. Whether the burst may go on.
+    /// Waits for the network after an attempt that ended without one, and marks the entry as failed if the network is
+    /// back soon. True when the burst may go on.
     Task<bool> handlePathlessCut(std::optional<qint64> entryId);
 
-    /// Tells the person, once, and connects with the request's source when the network is back.
+    /// Tells the person once that there is no network, and connects with the request's source when it is back.
     void retryAfterNoNetwork(const QString &stage, const ConnectRequest &request);
     void cancelNetworkRetry();
-    /// The network is back. Whether a retry was waiting for that; it connects now.
+    /// Starts the retry that waits for the network to return. False when none is waiting, or a tunnel is active.
     bool retryNow();
-    /// The running connect is such a retry.
+    /// The running connect is the retry after the network's return.
     bool connectIsNetworkRetry = false;
 
 private:

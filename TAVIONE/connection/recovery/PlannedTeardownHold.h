@@ -10,10 +10,10 @@ class PlannedTeardownHold {
 public:
     explicit PlannedTeardownHold(VPNManager &manager) : manager_(manager) {}
 
-    /// Whether the tunnel has announced such a move in the last two minutes.
+    /// Whether the tunnel has announced a move to another node in the last two minutes.
     static bool readPlannedTeardown(bool consume);
 
-    /// The tunnel is down: shows "connecting" if that was planned, and "disconnected" otherwise.
+    /// Shows a tunnel that went down as "connecting" if that was planned, and as "disconnected" otherwise.
     void beginPlannedTeardownHold(bool planned);
     void endPlannedTeardownHold(const QString &reason);
     bool isPlannedTeardownHold() const { return isHolding_; }

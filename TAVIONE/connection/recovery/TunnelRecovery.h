@@ -18,10 +18,10 @@ public:
     PlannedTeardownHold hold;
 
     bool burstMayRetry() const;
-    /// From 3 to 8, by the entries that there are.
+    /// How many attempts a burst may make: from 3 to 8, depending on the entries available.
     int plannedConnectAttempts() const;
 
-    /// For a press: whatever is left of the last burst and its recovery ends.
+    /// Begins a new burst for the person's press, ending what is left of the last one and its recovery.
     void beginBurst();
     /// Reports the series, and forgets the attempts and the walk. Every end of a burst comes by here.
     void finishBurst(const QString &result, const std::optional<QString> &reason = {});
@@ -34,15 +34,15 @@ public:
     /// Watches the running attempt, so that it doesn't hang for ever.
     void handleConnectStuck();
 
-    // For its members.
+    // Called by `network`, `drops` and `hold`.
     /// Whether what was begun under this generation may go on. Ends the burst when the widget has switched off.
     bool isStillWanted(int generation);
     /// The source of the latest connect, unless that was the service account.
     std::optional<QString> sourceToRestore() const;
-    /// A connect whose failure is only logged: the status follows it up. Whether the engine took the start.
+    /// Connects and only logs a failure, which the change of status follows up. True when the engine took the start.
     Task<bool> tryConnect(ConnectRequest request);
 
-    // What the status tells.
+    // Called by the manager when the status changes.
     void attemptBegan(bool fromConnected);
     void attemptEnded() { stuckWatch_.stop(); }
     void attemptFailed(const QString &endedAs);

@@ -6,52 +6,53 @@
 
 class VPNManager;
 
-/// What the service is told of the connection: series of attempts, their results, and ended sessions. Nothing here
+/// Tells the service about the connection: series of attempts, their results, and ended sessions. Nothing here
 /// changes the connection, and nothing fails.
 class ConnectReporter {
 public:
     explicit ConnectReporter(VPNManager &manager) : manager_(manager) {}
 
-    /// Unless one is running. It is finished by TunnelRecovery::finishBurst().
+    /// Begins a series of attempts, unless one is running. TunnelRecovery::finishBurst() finishes it.
     void beginConnectSeries();
     void finishConnectSeries(const QString &result, const std::optional<QString> &reason);
 
-    /// "manual", "auto" or "reconnect".
+    /// What set off the connect: "manual", "auto" or "reconnect".
     QString connectTrigger() const;
 
     struct Result {
-        /// "usable", "no_traffic" or "failed".
+        /// How the attempt ended: "usable", "no_traffic" or "failed".
         QString result;
         std::optional<QString> reason;
         QJsonObject fields;
         QString host;
-        /// Since the start of the attempt.
+        /// The time since the start of the attempt.
         Seconds seconds = 0s;
         QString trigger;
     };
     void reportConnectResult(const Result &result);
-    /// The tunnel's own verdict on its start, if one waits.
+    /// Reports the tunnel's own verdict on its start, if one waits.
     void reportExtensionConnectResult();
 
-    /// An attempt has ended without a tunnel.
+    /// Reports an attempt that has ended without a tunnel.
     void reportConnectFailed(const QString &endedAs);
-    /// A tunnel has come up; told when the check of its traffic, if there is one, is over.
+    /// Reports a tunnel that has come up, once the check of its traffic, if there is one, is over.
     void reportConnectOutcome(std::optional<Task<TrafficCheck>> check);
-    /// Tells when the tunnel takes another route than the last one, direct or through a relay.
+    /// Reports a change of route, direct or through a relay, since the last tunnel.
     void noteConnectedRoute();
-    /// The person was shown "no_internet", "no_connection" or "other_vpn".
+    /// Reports that the person was shown a notice: "no_internet", "no_connection" or "other_vpn".
     void reportConnectNotice(const QString &kind, const QString &reason, std::optional<qint64> waitMs = {});
-    /// "endpoint_failover", with the facts of the network.
+    /// Sends the event "endpoint_failover", with the facts of the network added.
     static void reportFailover(const QString &result, const std::optional<QString> &detail, QJsonObject facts = {});
     /// What the probe of the last failed attempt's relay found. A connect empties it.
     QJsonObject lastRelayPhaseFields;
 
     void sessionBegan();
-    /// If one had begun.
+    /// Reports the end of the tunnel's session, if one had begun.
     void reportZuriruEnded();
 
-    /// A connect could not start, for lack of the permission or for another reason.
+    /// Reports a connect that could not start for lack of the VPN permission.
     void trackPermissionDenied(const QString &errorCode);
+    /// Reports a connect that could not start for any reason but the VPN permission.
     void trackConnectFailure(const QString &reason, const QString &errorCode);
 
 private:

@@ -3,15 +3,15 @@
 #include "Platform/tasks/TaskOwner.h"
 #include "Platform/time/Clock.h"
 
-/// What the connection's ups and downs mean to the analytics and to the rating prompt.
+/// Tells the analytics and the rating prompt of the connection's ups and downs.
 class ConnectionAnalytics {
 public:
     static ConnectionAnalytics &shared();
 
     void trackConnectAttempt();
-    /// The tunnel is up. If it stays so for half a minute, that is a good moment.
+    /// Logs that the tunnel is up, and counts it towards the rating prompt if it is still up half a minute later.
     void countConnectionForRating();
-    /// "manual" or "unexpected".
+    /// Logs the end of a connection; `reason` is "manual" or "unexpected".
     void trackDisconnect(const QString &reason);
 
     void trackPermissionDenied(const QString &errorCode);
@@ -20,7 +20,7 @@ public:
 private:
     void noteBadMoment();
 
-    /// In uptime.
+    /// When the attempt began and when the tunnel came up, on the uptime clock.
     std::optional<Seconds> attemptedAt_, connectedAt_;
     Timer stability_;
     TaskOwner tasks_;

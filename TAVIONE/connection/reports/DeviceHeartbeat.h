@@ -4,8 +4,8 @@
 
 /// Tells the service that this device is alive, in which versions and languages, and whether its tunnel is up.
 struct DeviceHeartbeat {
-    /// None was delivered in the last quarter of an hour.
+    /// Whether no heartbeat was delivered in the last quarter of an hour.
     static bool isDue();
-    /// Nothing while nobody is signed in. A failure is only logged.
+    /// Sends a heartbeat, unless nobody is signed in. A failure is only logged.
     static Task<> send();
 };

@@ -8,10 +8,10 @@
 
 /// Adds the facts that `facts` doesn't have yet.
 void fillGaps(QJsonObject &facts, const QJsonObject &more);
-/// Adds facts, in place of those of the same names.
+/// Adds the facts of `more`, replacing those of the same names.
 void overlay(QJsonObject &facts, const QJsonObject &more);
 
-/// Rounded to one decimal.
+/// Rounds to one decimal.
 inline double toTenths(double value)
 {
     return std::round(value * 10) / 10;

@@ -4,7 +4,7 @@
 
 class JsonFields;
 
-/// How much memory a tunnel's engine has used, as it may leave it in the app group's folder.
+/// The record of its memory use that a tunnel's engine may leave in the app group's folder.
 struct XrayMemoryRecord {
     QString version;
     bool running = false;
@@ -18,5 +18,5 @@ struct XrayMemoryRecord {
     void fields(JsonFields &json);
 };
 
-/// For the report of a session that began at `since`, in seconds since 1970. Empty without a record of it.
+/// The memory facts of the session that began at `since`, in seconds since 1970. Empty without a record of it.
 QJsonObject memoryRecordFacts(double since);

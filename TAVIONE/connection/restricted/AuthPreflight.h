@@ -7,8 +7,8 @@
 struct AuthPreflight {
     enum class Verdict { ready, neither, noNetwork };
 
-    /// Begins with the explanation of the VPN permission, where that is still owed. Throws TaskCancelled when the
-    /// person refuses there, or cancels the raising of the channel.
+    /// Finds the way to the service, after explaining the VPN permission if that is still owed. Throws TaskCancelled
+    /// when the person refuses the permission, or cancels the raising of the channel.
     static Task<Verdict> prepare();
 
     /// Asks the service's hosts until one answers or the time is up. A device without a network gets `settle` to

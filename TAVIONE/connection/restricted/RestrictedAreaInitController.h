@@ -17,27 +17,27 @@ public:
 
     Phase phase() const { return phase_; }
     const RestrictedRegionState &state() const { return state_; }
-    /// A failure of this start is not shown.
+    /// Whether a failure of the current start is kept from the person.
     bool isSilent() const { return isSilent_; }
     bool userDismissedThisCycle() const { return isDismissed_; }
     /// What the sign-in last said of its progress.
     const std::optional<QString> &authNote() const { return authNote_; }
     void setAuthNote(const std::optional<QString> &note);
 
-    /// True when the tunnel is up; never throws. Without force it is an ordinary connect. A second caller gets the
-    /// first one's answer; when the first is cancelled, the tunnel is lowered. Only the recovery of a subscription is
-    /// silent unless told otherwise.
+    /// Raises the service channel, or without force makes an ordinary connect. True when the tunnel is up; never
+    /// throws. A second caller gets the first one's answer; when the first is cancelled, the tunnel is lowered. Unless
+    /// `silent` says otherwise, only the recovery of a subscription is silent.
     Task<bool> runConnect(int timeoutSeconds, bool forceServiceAccount, RestrictedRegionReason reason,
                           std::optional<bool> silent = {});
     Task<> authRetrySucceeded();
     void authRetryFailed();
 
-    /// Around a sign-in, which may come to need the channel.
+    /// Enters the preparing phase, if idle, for a sign-in that may come to need the channel.
     void beginAuthPreparation();
     void endAuthPreparation() { leave(Phase::preparingAuth); }
-    /// For a caller that shows the failure in its own way.
+    /// Leaves the failed phase, for a caller that shows the failure in its own way.
     void clearFailure() { leave(Phase::failed); }
-    /// The person has cancelled, or signed out: nothing more is shown of this start.
+    /// Shows nothing more of the current start, because the person has cancelled or signed out.
     void dismiss();
 
 Q_SIGNALS:

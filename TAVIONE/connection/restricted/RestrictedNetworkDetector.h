@@ -9,12 +9,12 @@ class RestrictedNetworkDetector {
 public:
     static RestrictedNetworkDetector &shared();
 
-    /// The last attempt was cut because the network is restricted. A tunnel that comes up clears it.
+    /// True when the last attempt was cut because the network is restricted. A tunnel that comes up clears it.
     Published<bool> restrictedDetected;
-    /// For the screens that tell it; the detector itself never raises it.
+    /// Tells the screens that there is no internet; the detector itself never sets it.
     Published<bool> noInternetDetected;
 
-    /// Once, at launch.
+    /// Starts watching the attempts to connect. Called once, at launch.
     void start();
 
 private:

@@ -16,7 +16,8 @@ struct ServiceChannelGate {
     };
 
     static bool allows(Purpose purpose);
-    /// For a person with a session whose configuration fetch ended in this error. Allowing counts as a raise.
+    /// Whether a signed-in person whose configuration fetch ended in this error may raise the channel. A yes counts as
+    /// a raise.
     static bool allowsConfigLost(const std::exception_ptr &error);
     /// Tries the person's own tunnel, raising it if need be. True when the service answers through it, so that no
     /// channel is needed; otherwise allows() lets them sign in or repair for two minutes, unless they switched off.
@@ -28,7 +29,7 @@ struct ServiceChannelGate {
     /// Whether the installation has been through the sign-in screen once.
     static bool hasPassedSignInScreen();
 
-    /// From the person's own sign-out until the next sign-in.
+    /// True from the person's own sign-out until the next sign-in.
     static bool signedOutDeliberately();
     static void markSignedOutDeliberately(bool signedOut);
 };

@@ -14,10 +14,10 @@ public:
     /// The tunnel's inbound bytes when its first ones were given up on, until it shows signs of life.
     std::optional<quint64> noTrafficInboundMark;
 
-    /// `attemptAge` is the time since the connect began.
+    /// Schedules the second look at a silent tunnel. `attemptAge` is the time since the connect began.
     void schedule(Seconds attemptAge, quint64 receivedBytes);
     void cancel() { tasks_.cancelAll(); }
-    /// A tunnel has proved usable.
+    /// Forgets the moves so far and the inbound mark, once a tunnel has proved usable.
     void reset();
 
 private:

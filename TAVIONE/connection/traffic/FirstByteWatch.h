@@ -11,7 +11,7 @@ public:
     void start(std::optional<double> since);
     void cancel() { tasks_.cancelAll(); }
 
-    /// What any verdict on the tunnel that has just come up says of it: host, trigger, and the time so far.
+    /// Begins a result for the tunnel that has just come up, with its host, its trigger and the time so far.
     static ConnectReporter::Result resultFor(VPNManager &manager, std::optional<double> since);
 
 private:

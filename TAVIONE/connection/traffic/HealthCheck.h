@@ -12,7 +12,7 @@ class HealthCheck {
 public:
     explicit HealthCheck(VPNManager &manager) : manager_(manager) {}
 
-    /// Begins anew, and ends by itself with the tunnel.
+    /// Starts the looks anew; they end by themselves with the tunnel.
     void startMonitoring();
     void stopMonitoring() { monitor_.cancel(); }
     void forgetMoves() { moves_ = 0; }

@@ -10,7 +10,7 @@ class PingProbe {
 public:
     explicit PingProbe(VPNManager &manager) : manager_(manager) {}
 
-    /// Begins anew, and ends by itself with the tunnel.
+    /// Starts the probing anew; it ends by itself with the tunnel.
     void run();
     void stop();
 

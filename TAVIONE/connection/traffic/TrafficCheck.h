@@ -9,7 +9,7 @@
 /// The verdict on whether traffic flows through the tunnel.
 struct TrafficCheck {
     bool ok = false;
-    /// Of the service's last answer.
+    /// The HTTP status of the service's last answer.
     std::optional<int> status;
     std::optional<bool> viaZuriru;
     qint64 ms = 0;
@@ -17,11 +17,11 @@ struct TrafficCheck {
     int tries = 0;
     /// What proved the traffic: "alive" or "bytes".
     std::optional<QString> by;
-    /// Known of the check after a connect only.
+    /// The time limit and the kind of network, set only by the check after a connect.
     std::optional<double> limitSec;
     std::optional<QString> net;
 
-    /// For the context of client events.
+    /// The verdict as facts for the context of a client event.
     QJsonObject fields() const;
 };
 

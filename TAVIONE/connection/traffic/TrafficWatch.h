@@ -17,11 +17,11 @@ public:
     explicit TrafficWatch(VPNManager &manager);
     ~TrafficWatch();
 
-    /// While the check after a connect runs.
+    /// True while the traffic check after a connect runs.
     Published<bool> isCheckingTraffic;
-    /// What that check found; emptied by each new attempt.
+    /// What the traffic check after the latest connect found; emptied by each new attempt.
     QJsonObject lastTrafficCheckFields;
-    /// The latest handshake through the tunnel; -1 when there is none, or it failed.
+    /// How long the latest handshake through the tunnel took; -1 when there is none, or it failed.
     Published<int> currentPingMs{-1};
 
     // `since` is the start of the attempt in seconds since 1970; a tunnel that others raised has none.
@@ -29,34 +29,35 @@ public:
     /// any other tunnel it starts nothing.
     std::optional<Task<TrafficCheck>> runTrafficCheck(std::optional<double> since);
     void startFirstByteWatch(std::optional<double> since);
-    /// For a status other than connected.
+    /// Cancels the check after a connect, once the tunnel is no longer connected.
     void cancelTrafficCheck();
     void cancelFirstByteWatch();
-    /// The person switched off: the watches end, and the moves so far are forgotten.
+    /// Ends the first-byte and dead-location watches, and forgets the failover's moves so far.
     void personSwitchedOff();
 
-    /// The automatic failover, which looks at the tunnel every minute.
+    /// Starts the automatic failover, which looks at the tunnel every minute.
     void startMonitoring();
     void stopMonitoring();
     void runPingProbe();
     void stopPingProbe();
 
-    /// The device is on another kind of network.
+    /// Drops the walk and the probes of the old network, then checks a standing tunnel or probes the entries anew.
     void networkTypeChanged(NetworkInterface::Type type);
 
     /// Whether the first bytes were missed and none have come since.
     Task<bool> carriesNothing();
 
-    // For the watches that it owns.
-    /// Nothing when the counts can't be had.
+    // The rest is for the watches that this class owns.
+    /// The tunnel's byte counts; nothing when they can't be had.
     Task<std::optional<TunnelTraffic>> tunnelTraffic();
     /// Whether the tunnel runs on an entry of the stored block.
     bool usesEntriesBlock() const;
-    /// Nothing when no check applies, another one runs, or the tunnel changed meanwhile.
+    /// Checks a standing tunnel's traffic. Nothing when no check applies, another one runs, or the tunnel
+    /// changed meanwhile.
     Task<std::optional<TrafficCheck>> checkTrafficThroughZuriru(QString reason);
-    /// False when the tunnel runs on no entry.
+    /// Marks the tunnel's entry as failed and reconnects on the next. False when the tunnel runs on no entry.
     Task<bool> moveToNextEntry(QString reason, TrafficCheck check);
-    /// Ends when no check after a connect runs.
+    /// Waits until the check after a connect is over, if one runs.
     Task<> trafficCheckEnded();
     /// Whether the tunnel of that generation is still up, and still wanted.
     bool isStillUp(int generation) const;
