@@ -3,6 +3,7 @@
 #include "TAVIONE/messages/LifecycleCoordinator.h"
 #include "TAVIONE/messages/LifecycleScreenModel.h"
 #include "TAVIONE/messages/MacBottomSheetHost.h"
+#include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 #include "TAVIONE/tests/NoticesFixture.h"
 #include "TAVIUIKit/testing/Hands.h"
@@ -44,8 +45,10 @@ TEST_F(LifecycleTest, ScreensFollowEachOtherButNoneComesTwice)
     EXPECT_EQ(sent("/lifecycle/screen-shown")[0]["ackKey"], "hello");
 
     serveNext("second");
+    QStringList followed;
+    const auto links = observe<LinkArrived>([&](const LinkArrived &it) { followed << it.link; });
     hands.click("Read");
-    EXPECT_EQ(world.desktop.opened, QStringList{"https://a.example/"});
+    EXPECT_EQ(followed, QStringList{"https://a.example/"});
     ASSERT_TRUE(hands.waitFor("Second"));
     serveNext("hello");
     hands.press(Qt::Key_Escape);
