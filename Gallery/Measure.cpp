@@ -7,6 +7,7 @@
 #include <QDBusMessage>
 #include <QGuiApplication>
 #include <QQmlApplicationEngine>
+#include <QQuickWindow>
 
 namespace {
 
@@ -84,6 +85,9 @@ Cost measure(const QStringList &command, Tray &tray)
 
 int showEmptyWindow()
 {
+    // As the application does.
+    if (!qEnvironmentVariableIsSet("QT_QUICK_BACKEND"))
+        QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
     QQmlApplicationEngine engine;
     engine.loadData("import QtQuick; Window { visible: true; width: 320; height: 480 }");
     return QGuiApplication::exec();

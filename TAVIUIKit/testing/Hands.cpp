@@ -30,6 +30,14 @@ QPoint middleOf(const QQuickItem &item)
     return item.mapToScene({item.width() / 2, item.height() / 2}).toPoint();
 }
 
+/// A stack of pages drops presses while it slides, also when the eye no longer sees it move.
+bool isOnSlidingPage(const QQuickItem *item)
+{
+    return item
+        && ((item->inherits("QQuickStackView") && item->property("busy").toBool())
+            || isOnSlidingPage(item->parentItem()));
+}
+
 void bringIntoView(QQuickItem *item)
 {
     for (auto *around = item->parentItem(); around; around = around->parentItem())
@@ -105,7 +113,7 @@ void Hands::click(const QString &name)
         window().grabWindow();
         bringIntoView(item(name));
         const QPoint place = middleOf(*item(name));
-        return std::exchange(before, place) == place;
+        return std::exchange(before, place) == place && !isOnSlidingPage(item(name));
     });
     click(*before);
 }
