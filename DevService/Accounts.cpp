@@ -6,6 +6,27 @@ const Accounts::Identity Accounts::email{&APIUserProfile::hasEmailAuth, &APIUser
 const Accounts::Identity Accounts::google{&APIUserProfile::hasGoogle, &APIUserProfile::googleEmail};
 const Accounts::Identity Accounts::apple{&APIUserProfile::hasApple, &APIUserProfile::appleEmail};
 
+JSON_FIELDS(Accounts::Account, profile, password, configToken, group, bypass, protection, blocked, isKnown)
+JSON_FIELDS(Accounts::Device, info, account)
+JSON_FIELDS(Accounts::Session, device, account, end, successor)
+
+void Accounts::fields(JsonFields &json)
+{
+    QList<Account> accounts;
+    for (const auto &[id, account] : accounts_)
+        accounts << account;
+    QMap devices(devices_);
+    QMap sessions(sessions_);
+    json(NAMED(accounts, devices, sessions));
+    json("lastId", lastId_);
+    if (!json.isReading())
+        return;
+    for (const auto &account : accounts)
+        accounts_[account.profile.id] = account;
+    devices_ = devices.toStdMap();
+    sessions_ = sessions.toStdMap();
+}
+
 Accounts::Account *Accounts::current(const Call &call)
 {
     return isOpen(call.token()) ? &accounts_.at(sessions_.at(call.token()).account) : nullptr;

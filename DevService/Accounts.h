@@ -21,6 +21,8 @@ public:
         QMap<QString, QMap<QString, QJsonObject>> blocked;
         /// Whether anybody has signed in to it.
         bool isKnown = false;
+
+        void fields(JsonFields &json);
     };
 
     /// A way to prove who one is, as the profile tells of it.
@@ -66,16 +68,22 @@ public:
     /// Whether it is time to give out the successor.
     bool isAgeing(const QString &token) const;
 
+    void fields(JsonFields &json);
+
 private:
     struct Device {
         APIDeviceInfo info;
         qint64 account = 0;
+
+        void fields(JsonFields &json);
     };
     struct Session {
         QString device;
         qint64 account = 0;
         QDateTime end;
         QString successor;
+
+        void fields(JsonFields &json);
     };
     Account &create();
     Account *find(const std::function<bool(const Account &)> &isMeant);

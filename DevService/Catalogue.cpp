@@ -12,10 +12,10 @@ static TestIdentity identityOf(const QList<VPNLocation> &locations, const TestAu
     return authority.issue(names);
 }
 
-Catalogue::Catalogue(const TestAuthority &authority, const QList<VPNLocation> &offer)
+Catalogue::Catalogue(const TestAuthority &authority, const QList<VPNLocation> &offer, quint16 port, quint16 latePort)
     : locations(offer),
-      server(identityOf(offer, authority)),
-      lateServer(identityOf(offer, authority), {.handshakeDelay = lateness})
+      server(identityOf(offer, authority), {.port = port}),
+      lateServer(identityOf(offer, authority), {.port = latePort, .handshakeDelay = lateness})
 {
     // What an entry is asked for is so many bytes.
     server.answer = [](const Request &request) {

@@ -17,7 +17,8 @@ public:
     /// Beyond the limit of a probe, but within its grace.
     static constexpr Seconds lateness = 2.7s;
 
-    Catalogue(const TestAuthority &authority, const QList<VPNLocation> &offer);
+    /// A port of 0 takes a free one.
+    Catalogue(const TestAuthority &authority, const QList<VPNLocation> &offer, quint16 port, quint16 latePort);
 
     QList<VPNLocation> locations;
     /// Without credentials: each person has others.

@@ -17,13 +17,18 @@ static QJsonObject shippedContent()
     return shipped ? decode<QJsonObject>(*shipped) : QJsonObject();
 }
 
-DevService::DevService()
-    : content(shippedContent()),
-      catalogue(authority, decode<QList<VPNLocation>>(printJson(content["locations"]))),
+DevService::DevService(const Memory &memory)
+    : authority("DevService", memory.authority),
+      signer(memory.primary, memory.backup),
+      content(shippedContent()),
+      catalogue(authority, decode<QList<VPNLocation>>(printJson(content["locations"])), memory.entryPort,
+                memory.latePort),
+      accounts(memory.accounts),
+      atStart_(memory),
       documents_(signDocuments())
 {
     const auto identity = authority.issue(hosts);
-    TestServerOptions options;
+    TestServerOptions options{.port = memory.apiPort};
     for (const auto &host : hosts) {
         auto &server = servers_.emplace_back(std::make_unique<TestServer>(identity, options));
         server->answer = [=, this](const Request &request) { return answer(host, request); };
@@ -45,6 +50,21 @@ DevService::DevService()
     addBypass();
     addChat();
     addNodes();
+}
+
+Memory DevService::memory() const
+{
+    auto memory = atStart_;
+    memory.apiPort = servers_.front()->port();
+    memory.entryPort = catalogue.server.port();
+    memory.latePort = catalogue.lateServer.port();
+    memory.accounts = accounts;
+    return memory;
+}
+
+QString DevService::engine()
+{
+    return QDir::cleanPath(QCoreApplication::applicationDirPath() + "/../DevService/libStandInEngine.so");
 }
 
 void DevService::addFixedReplies()
@@ -87,7 +107,7 @@ void DevService::handOver(const QDir &folder, bool withEngine) const
     lendServiceAccount();
     auto settings = Program::shared().settings;
     if (withEngine)
-        settings["TunnelEngine"] = QCoreApplication::applicationDirPath() + "/../DevService/libStandInEngine.so";
+        settings["TunnelEngine"] = engine();
     write("BRAND_SETTINGS", "settings.json", printJson(settings));
     write("SSL_CERT_FILE", "root.pem", authority.certificate().toPem());
 }
@@ -129,5 +149,6 @@ TestAnswer DevService::perform(const Request &request)
     const auto token = Call{.request = request}.token();
     if (answer.status == 200 && accounts.isAgeing(token) && !request.url.startsWith(Operations::whole("/auth/")))
         answer.headers.set("X-New-Token", accounts.successorOf(token));
+    answered();
     return answer;
 }

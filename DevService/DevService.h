@@ -1,7 +1,7 @@
 #pragma once
 
-#include "DevService/Accounts.h"
 #include "DevService/Catalogue.h"
+#include "DevService/Memory.h"
 #include "DevService/engine/NodeLine.h"
 #include "TAVICore/testing/DocumentSigner.h"
 
@@ -53,7 +53,12 @@ public:
         int attemptsLeft = 0;
     };
 
-    DevService();
+    explicit DevService(const Memory &memory = Memory());
+
+    /// What a later run needs in order to be the same service.
+    Memory memory() const;
+    /// The path of the build's stand-in engine.
+    static QString engine();
 
     /// "https://localhost:40123"
     QString origin() const { return servers_.front()->url(""); }
@@ -69,15 +74,17 @@ public:
     /// here afterwards.
     void handOver(const QDir &folder, bool withEngine = true) const;
 
-    const TestAuthority authority{"DevService"};
+    const TestAuthority authority;
     const DocumentSigner signer;
     /// What the service knows from the beginning: content.json.
     const QJsonObject content;
     Catalogue catalogue;
     Accounts accounts;
-    /// By address, in lower case. Nothing is mailed: they are shown on the terminal.
+    /// By address, in lower case. Nothing is sent: see mail().
     QMap<QString, EmailCode> emailCodes;
     QList<Trouble> troubles;
+    /// Called after each operation.
+    std::function<void()> answered = [] {};
 
 private:
     /// By which two devices come into one account.
@@ -112,11 +119,14 @@ private:
     bool hasCarryingTunnel() const;
     std::optional<EngineTrouble> troubleAt(const QString &node) const;
 
+    /// Shows on the terminal what the service would mail.
+    static void mail(const QString &address, const QString &text);
     /// Signs in, and hands over the person's tunnel configuration.
     AuthResponse welcome(Accounts::Account &account, const Call &call, const QString &conflict = "EMAIL_TAKEN");
     static VPNEntriesCredentials credentialsOf(const Accounts::Account &account);
     QJsonObject signDocuments() const;
 
+    const Memory atStart_;
     /// The lists of hosts and of entries in reserve, which ride on replies.
     const QJsonObject documents_;
     QList<JoinCode> joinCodes_;

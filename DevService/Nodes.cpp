@@ -42,7 +42,7 @@ void DevService::lendServiceAccount() const
 {
     const QString user = "channel-user";
     auto &settings = Program::shared().settings;
-    settings["ServiceAccount"] = user + ':' + QUuid::createUuid().toString(QUuid::Id128);
+    settings["ServiceAccount"] = user + ':' + atStart_.channelPassword;
     settings["ServiceAccountMarkers"] = QJsonArray{user};
     settings["ServiceEndpoints"] =
         QJsonArray{QJsonObject{{"domain", Catalogue::address}, {"port", catalogue.server.port()}}};

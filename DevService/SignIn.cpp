@@ -22,6 +22,13 @@ AuthResponse DevService::welcome(Accounts::Account &account, const Call &call, c
     return reply;
 }
 
+void DevService::mail(const QString &address, const QString &text)
+{
+    const QString rule(72, u'=');
+    qInfo("\n\n%s\n    E-mail to %s:    %s\n%s\n", qPrintable(rule), qPrintable(address), qPrintable(text),
+          qPrintable(rule));
+}
+
 void DevService::addSignIn()
 {
     // A partner can't be asked here: whoever has his token comes in as a device.
@@ -53,7 +60,7 @@ void DevService::addSignIn()
     operations_.on("POST /auth/forgot-password", [this](const Call &call) {
         if (auto *account = accounts.find(Accounts::email, call.text("email").trimmed())) {
             account->password = randomText(8, "abcdefghjkmnpqrstuvwxyz");
-            qInfo("New password of %s: %s", qPrintable(*account->profile.email), qPrintable(account->password));
+            mail(*account->profile.email, "Your new password is " + account->password);
         }
     });
 
@@ -103,7 +110,7 @@ void DevService::addEmailCodes()
         if (const auto wait = Operations::now().secsTo(next); wait > 0)
             throw Refusal(429, {.error = "Too soon", .code = "CODE_RATE_LIMITED", .retryAfterSec = wait});
         code = {.digits = randomText(6, "0123456789"), .sent = Operations::now(), .attemptsLeft = attempts};
-        qInfo("Code for %s: %s", qPrintable(email), qPrintable(code.digits));
+        mail(email, "Your code is " + code.digits);
         const auto *account = accounts.find(Accounts::email, email);
         return EmailCodeRequestResponse{.success = true,
                                         .accountExists = account != nullptr,

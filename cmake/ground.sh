@@ -31,6 +31,11 @@ build() {
     ninja -C "$dir" --quiet
 }
 
+# The optimised programs, as they are run and installed.
+build_plain() {
+    build plain -DCMAKE_BUILD_TYPE=RelWithDebInfo
+}
+
 # Runs a command in the person's desktop session, or in one of its own where there is none.
 within_session() {
     if [ -n "${DBUS_SESSION_BUS_ADDRESS:-}" ] || [ -S "${XDG_RUNTIME_DIR:-}/bus" ]; then

@@ -67,11 +67,10 @@ const Extensions ofAuthorities = {{NID_basic_constraints, "critical,CA:TRUE"},
 
 } // namespace
 
-TestAuthority::TestAuthority(const QString &name)
+TestAuthority::TestAuthority(const QString &name, const TestSigner &key) : key_(key.key_)
 {
-    const auto key = makeKey(QSsl::Ec);
-    certificate_ = makeCertificate(name, key.get(), {}, ofAuthorities, QSslCertificate(), key.get());
-    key_ = key;
+    auto *own = static_cast<EVP_PKEY *>(key_.get());
+    certificate_ = makeCertificate(name, own, {}, ofAuthorities, QSslCertificate(), own);
 }
 
 TestAuthority::TestAuthority(QSslCertificate certificate, std::shared_ptr<void> key, QList<QSslCertificate> chain)

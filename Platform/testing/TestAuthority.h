@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Platform/testing/TestSigner.h"
+
 #include <QSslCertificate>
 #include <QSslKey>
 
@@ -23,7 +25,7 @@ struct TestCertificateOptions {
 ///     const auto server = authority.issue({"api.example", "127.0.0.1"});
 class TestAuthority {
 public:
-    explicit TestAuthority(const QString &name = QStringLiteral("Test Root"));
+    explicit TestAuthority(const QString &name = QStringLiteral("Test Root"), const TestSigner &key = TestSigner());
 
     /// An authority that this one vouches for; its identities carry its certificate along.
     TestAuthority intermediate(const QString &name, const TestCertificateOptions &options = {}) const;

@@ -21,3 +21,17 @@ QByteArray TestSigner::sign(const QByteArray &message) const
                    size_t(message.size()));
     return QByteArray(reinterpret_cast<const char *>(signature.data()), qsizetype(length));
 }
+
+QByteArray TestSigner::privateKey() const
+{
+    return toDER(i2d_PrivateKey, static_cast<const EVP_PKEY *>(key_.get()));
+}
+
+bool TestSigner::setPrivateKey(const QByteArray &der)
+{
+    const auto *bytes = reinterpret_cast<const uchar *>(der.constData());
+    auto *key = d2i_AutoPrivateKey(nullptr, &bytes, der.size());
+    if (key)
+        key_.reset(key, EVP_PKEY_free);
+    return key;
+}

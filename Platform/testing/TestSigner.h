@@ -10,6 +10,12 @@ public:
     /// ECDSA with SHA-256, in DER form.
     QByteArray sign(const QByteArray &message) const;
 
+    /// In DER form, for a key that is to outlive its process. Setting fails for bytes that are no key.
+    QByteArray privateKey() const;
+    bool setPrivateKey(const QByteArray &der);
+
 private:
+    friend class TestAuthority;
+
     std::shared_ptr<void> key_;
 };

@@ -6,6 +6,7 @@
 /// Waits until a published value is as wanted, if only for a moment. False when the task is cancelled first.
 ///
 ///     co_await until(manager.status, &VPNStatus::isDown);
+// NOLINTNEXTLINE(cppcoreguidelines-avoid-reference-coroutine-parameters): watched in place, and read before the wait
 template <class T, std::predicate<const T &> F> Task<bool> until(const Published<T> &published, F isWanted)
 {
     const Promise<> reached;

@@ -7,7 +7,8 @@
 /// Signs documents as the service does, under its two keys, and lets the brand of this world know them.
 class DocumentSigner {
 public:
-    DocumentSigner()
+    explicit DocumentSigner(const TestSigner &primary = TestSigner(), const TestSigner &backup = TestSigner())
+        : primary(primary), backup(backup)
     {
         Program::shared().settings["DocumentKeys"] =
             QJsonObject{{"A", text(primary.publicKey())}, {"B", text(backup.publicKey())}};
