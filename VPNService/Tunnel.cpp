@@ -98,7 +98,7 @@ void Tunnel::lose(const QString &why)
 {
     extension_.reset();
     if (!isDown())
-        finish(VPNError(VPNError::connectionFailed, why));
+        finish(VPNError(VPNError::extensionLost, why));
 }
 
 void Tunnel::finish(const std::optional<VPNError> &error)

@@ -201,5 +201,5 @@ TEST(LiveTunnelTest, OnlyTheBrandsExtensionsAreStarted)
     live.profile = await(live.vpn.save(live.profile));
     await(live.tunnel.start());
     live.expect({connecting, disconnected});
-    EXPECT_TRUE(live.tunnel.lastError()->is(VPNError::connectionFailed));
+    EXPECT_TRUE(live.tunnel.lastError()->is(VPNError::extensionLost));
 }

@@ -10,7 +10,7 @@ struct VPNError : std::exception {
         /// The profile was never saved, or is gone.
         configurationInvalid = 1,
         configurationDisabled = 2,
-        /// No tunnel is up to take a message, or its extension died or can't be started.
+        /// No tunnel is up to take a message, or the provider failed without a code of its own.
         connectionFailed = 3,
         /// Another program has removed the profile since this copy was loaded.
         configurationStale = 4,
@@ -18,6 +18,8 @@ struct VPNError : std::exception {
         configurationReadWriteFailed = 5,
         /// The service can't be started, or died in the call.
         serviceUnavailable = 6,
+        /// The tunnel's extension died, hung, or can't be started.
+        extensionLost = 7,
     };
     static constexpr auto serviceDomain = "VPNErrorDomain";
 

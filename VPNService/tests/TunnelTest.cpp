@@ -113,7 +113,7 @@ TEST_F(TunnelTest, AnExtensionThatDiesOrHangsIsReplaced)
     raise();
     vpn.killExtension();
     EXPECT_EQ(statuses(), Statuses{disconnected});
-    EXPECT_TRUE(tunnel.lastError()->is(VPNError::connectionFailed));
+    EXPECT_TRUE(tunnel.lastError()->is(VPNError::extensionLost));
 
     raise();
     vpn.holdsStops = true;
