@@ -105,7 +105,8 @@ TEST_F(Account, EnterCode)
     hands.waitFor(localized("merge_failed_title"));
     look(page, "Failed");
     hands.click(localized("retry"));
-    hands.type(localized("merge_code_label"), *code.shortCode);
+    look(page, "Again");
+    hands.type(*code.shortCode);
     hands.press(Qt::Key_Return);
     hands.waitFor(localized("merge_preview_title"));
     look(page, "Preview");

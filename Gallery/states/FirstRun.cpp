@@ -1,5 +1,6 @@
 #include "DevService/DevService.h"
 #include "Gallery/Look.h"
+#include "Platform/defaults/Defaults.h"
 #include "Platform/process/Program.h"
 #include "Platform/testing/TestVPN.h"
 #include "Platform/texts/Texts.h"
@@ -46,12 +47,16 @@ TEST(FirstRun, Gate)
     look(window, "asking");
     world.vpn.answer(false);
     look(window, "refused");
+    world.vpn.failingCalls["loadAll"] = VPNError(VPNError::serviceUnavailable, "no such service");
+    Hands(window).click(localized("vpn_gate_agree"));
+    look(window, "noService");
 }
 
 TEST(FirstRun, SetupDone)
 {
     const TestWorld world;
     const DevService service;
+    Defaults::standard().set("hasShownAppleSignInGate", true);
     auto &window = show(MacWindowManager::InitSetup);
     ASSERT_TRUE(Hands(window).waitFor(localized("mac_init_done")));
     look(window);
@@ -61,6 +66,7 @@ TEST(FirstRun, SetupBlocked)
 {
     TestWorld world;
     DevService service;
+    Defaults::standard().set("hasShownAppleSignInGate", true);
     service.troubles = {{.silent = true}};
     Program::shared().settings["ServiceAccount"] = "channel:secret";
     Program::shared().settings["ServiceAccountMarkers"] = QJsonArray{"channel"};

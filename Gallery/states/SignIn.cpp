@@ -39,7 +39,7 @@ TEST(SignIn, ReturningInASmallWindow)
     Hands hands(page);
     look(page);
     hands.click(localized("auth_guest_title"));
-    hands.waitFor(localized("auth_error_network"));
+    hands.waitFor(localized("auth_error_service_unreachable"));
     look(page, "failed");
 }
 

@@ -298,7 +298,7 @@ bool Exchange::trusts(const QList<QSslCertificate> &presented)
     const auto host = hostOf(request_.url);
     const auto answer = options_.trust ? options_.trust(host, presented) : TrustAnswer::Default;
     if (answer == TrustAnswer::Cancel)
-        refusal_.emplace(URLError::Cancelled);
+        refusal_.emplace(URLError::Cancelled, "The server was refused.", true);
     else if (answer == TrustAnswer::Default && evaluateTrust(presented, host).isEmpty())
         refusal_.emplace(trustErrorFor(presented.value(0)), QString(), true);
     return !refusal_;

@@ -244,7 +244,7 @@ TEST_F(SessionTest, TestsPinsBeforeAByteGoesOut)
     Session refusing({.trust = pinned(other.certificate())});
     const auto refused = errorOf(refusing.send({.method = "POST", .url = url, .body = "secret"}));
     EXPECT_EQ(refused.code, URLError::Cancelled);
-    EXPECT_FALSE(refused.trustFailure);
+    EXPECT_TRUE(refused.trustFailure);
 
     // A certificate that the server merely sends along proves nothing.
     auto identity = other.issue({"localhost"});

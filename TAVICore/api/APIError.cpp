@@ -110,21 +110,20 @@ QString APIError::errorDescription() const
     case DeviceLimitReached:
         return limit > 0 ? localized("error_device_limit_format", current, limit) : localized("device_limit_reached");
     case EmailCodeInvalid:
-        return attemptsLeft.value_or(0) > 0
-            ? QStringLiteral("The code is not right — %1 attempts left").arg(*attemptsLeft)
-            : "The code is not right";
+        return attemptsLeft.value_or(0) > 0 ? localizedCount("email_code_wrong_attempts", *attemptsLeft)
+                                            : localized("email_code_wrong");
     case EmailCodeExpired:
-        return "The code has expired";
+        return localized("email_code_expired");
     case EmailCodeTooManyAttempts:
-        return "Too many attempts — request a new code";
+        return localized("email_code_too_many_attempts");
     case EmailCodeNotRequested:
-        return "No code was requested for this address";
+        return localized("email_code_not_requested");
     case EmailCodeRateLimited:
-        return "Too many codes requested — try again later";
+        return localized("email_code_rate_limited");
     case EmailBelongsToAnotherAccount:
-        return "That address belongs to another account";
+        return localized("error_email_belongs_other");
     case SessionGoneDuringCodeEntry:
-        return "The session ended — start again";
+        return localized("email_code_session_gone");
     }
     Q_UNREACHABLE();
 }

@@ -37,7 +37,8 @@ bool APIHosts::isNameUnreached(const std::exception_ptr &error)
 bool APIHosts::isPinOrTrustFailure(const std::exception_ptr &error)
 {
     const auto known = errorAs<URLError>(error);
-    return known && known->trustFailure;
+    // A host whose pin was refused leaves the others their chance.
+    return known && known->trustFailure && known->code != URLError::Cancelled;
 }
 
 QString APIHosts::resultOutcome(const std::exception_ptr &error)

@@ -28,7 +28,8 @@ TEST(APIErrorTest, SpeaksToThePersonInTheLanguageOfTheMoment)
         {APIError::deviceLimitReached(5, 2), localized("error_device_limit_format", 2, 5)},
         {withAttempts({}), "The code is not right"},
         {withAttempts(0), "The code is not right"},
-        {withAttempts(1), "The code is not right — 1 attempts left"},
+        {withAttempts(1), "The code is not right — 1 attempt left"},
+        {withAttempts(4), "The code is not right — 4 attempts left"},
     };
     for (const auto &[error, text] : cases)
         EXPECT_EQ(error.errorDescription(), text) << error.what();

@@ -37,8 +37,10 @@ Task<> AppleSignInPromptModel::signIn()
         Q_EMIT changed();
         if (credential.identityToken.isEmpty())
             throw DoorError("apple_gate_error");
+        const bool hasName = credential.fullName && !credential.fullName->givenName.value_or("").isEmpty();
         co_await mergeAccounts(SignInWay::apple,
-                               api::authWithApple(credential.identityToken, credential.fullName, credential.email, {},
+                               api::authWithApple(credential.identityToken,
+                                                  hasName ? credential.fullName : std::nullopt, credential.email, {},
                                                   {.attachBearer = true}));
         finish();
     } catch (...) {

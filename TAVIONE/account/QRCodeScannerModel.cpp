@@ -1,11 +1,16 @@
 #include "TAVIONE/account/QRCodeScannerModel.h"
 
+#include "Platform/tasks/Timing.h"
 #include "Platform/texts/Texts.h"
+#include "TAVICore/account/AccountAPI.h"
+#include "TAVICore/account/AccountCaches.h"
 #include "TAVICore/account/AccountMergeAPI.h"
 #include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
+#include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/signin/AuthAdapter.h"
+#include "TAVIUIKit/account/AccountIdentity.h"
 #include "TAVIUIKit/signin/AuthErrors.h"
 #include "TAVIUIKit/signin/Doors.h"
 
@@ -13,15 +18,13 @@ namespace {
 
 QString mergeErrorText(const std::exception_ptr &thrown)
 {
-    if (errorAs<KeychainRefused>(thrown) || errorAs<DoorError>(thrown))
-        return authDoorErrorText(thrown, SignInWay::merge);
+    if (const auto text = authObstacleText(thrown))
+        return *text;
     const auto error = errorAs<APIError>(thrown);
     if (!error)
         return localized("error_connection");
     if (error->kind == APIError::HttpError && error->httpStatusCode == 404)
         return localized("merge_error_invalid_code");
-    if (error->kind == APIError::NetworkError)
-        return localized("connection_failed");
     if (error->kind != APIError::ServerError)
         return error->errorDescription();
     const auto says = [&](const char *word) { return error->message.contains(word, Qt::CaseInsensitive); };
@@ -66,11 +69,38 @@ Task<std::optional<MergeFromInfo>> merge(MergeCode code, AccountEpoch asked)
     co_return reply.mergedFrom;
 }
 
+/// Fetches the profile unless it is known. It names the own account where the preview doesn't.
+Task<> learnOwnProfile()
+{
+    try {
+        if (!UserProfileCache::load())
+            co_await withTimeout(3s, api::fetchProfile());
+    } catch (const std::exception &error) {
+        AppLogger::auth.info("The merge preview goes without the profile: %s", error.what());
+    }
+}
+
 } // namespace
 
-QString QRCodeScannerModel::titleOf(const std::optional<MergePreviewUser> &user)
+/// The preview tells of no linked identity, and an account that has only such a one has a made-up address there.
+QString QRCodeScannerModel::titleOf(const std::optional<MergePreviewUser> &user,
+                                    const std::optional<MergePreviewUser> &other)
 {
-    return user ? user->displayTitle(localized("link_code_account_unnamed")) : QString();
+    if (!user)
+        return {};
+    const auto own = UserProfileCache::load();
+    const auto isOwn = [&](const auto &side) { return own && side && side->email && side->email == own->email; };
+    if (isOwn(other))
+        return user->displayTitle(localized("link_code_account_of_code"));
+    const auto identities = isOwn(user) ? AccountIdentity::list(own) : QList<AccountIdentity>();
+    return user->displayTitle(identities.isEmpty() ? localized("link_code_account_unnamed")
+                                                   : identities.first().detail);
+}
+
+QString QRCodeScannerModel::failureTitle()
+{
+    return CurrentAccount::shared().isSignedIn() ? localized("merge_failed_title")
+                                                 : localized("merge_sign_in_failed_title");
 }
 
 void QRCodeScannerModel::show(Phase phase, const QString &outcome)
@@ -95,6 +125,7 @@ void QRCodeScannerModel::submitCode()
     tasks_.start([this]() -> Task<> {
         try {
             preview_ = co_await api::previewMergeQR(code_.token, code_.shortCode);
+            co_await learnOwnProfile();
             preview_.success ? show(Preview) : show(Failure, localized("merge_error_generic"));
         } catch (...) {
             show(Failure, mergeErrorText(std::current_exception()));
@@ -135,11 +166,11 @@ void QRCodeScannerModel::confirmMerge()
 void QRCodeScannerModel::cancelPendingMerge()
 {
     start(api::cancelMergeQR(code_.token, code_.shortCode));
-    startOver();
+    codeText.clear();
+    show(Input);
 }
 
-void QRCodeScannerModel::startOver()
+void QRCodeScannerModel::tryAgain()
 {
-    codeText.clear();
     show(Input);
 }

@@ -19,6 +19,7 @@ class QRCodeScannerModel : public QObject {
     /// The names of the two accounts; a name is empty when the service gives none.
     Q_PROPERTY(QString sourceAccount READ sourceAccount NOTIFY changed)
     Q_PROPERTY(QString targetAccount READ targetAccount NOTIFY changed)
+    Q_PROPERTY(QString failureTitle READ failureTitle NOTIFY changed)
     /// Says why the merge failed, or how many devices have moved.
     Q_PROPERTY(QString outcome READ outcome NOTIFY changed)
 
@@ -28,8 +29,9 @@ public:
 
     Phase phase() const { return phase_; }
     bool canSubmit() const { return !codeText.trimmed().isEmpty(); }
-    QString sourceAccount() const { return titleOf(preview_.sourceUser); }
-    QString targetAccount() const { return titleOf(preview_.targetUser); }
+    QString sourceAccount() const { return titleOf(preview_.sourceUser, preview_.targetUser); }
+    QString targetAccount() const { return titleOf(preview_.targetUser, preview_.sourceUser); }
+    static QString failureTitle();
     QString outcome() const { return outcome_; }
 
     QString codeText;
@@ -37,13 +39,14 @@ public:
     Q_INVOKABLE void submitCode();
     Q_INVOKABLE void confirmMerge();
     Q_INVOKABLE void cancelPendingMerge();
-    Q_INVOKABLE void startOver();
+    /// Leads back to the field, in which the code still stands.
+    Q_INVOKABLE void tryAgain();
 
 Q_SIGNALS:
     void changed();
 
 private:
-    static QString titleOf(const std::optional<MergePreviewUser> &user);
+    static QString titleOf(const std::optional<MergePreviewUser> &user, const std::optional<MergePreviewUser> &other);
     void signIn();
     void show(Phase phase, const QString &outcome = {});
 

@@ -9,6 +9,21 @@ ScrollArea {
 
     signal finished()
 
+    /// Does what the prominent button does. A key that is still held from the field must not merge two accounts.
+    function goOn(key) {
+        if (key.isAutoRepeat)
+            return
+        if (viewModel.phase === QRCodeScannerModel.Preview)
+            viewModel.confirmMerge()
+        else if (viewModel.phase === QRCodeScannerModel.Failure)
+            viewModel.tryAgain()
+        else if (viewModel.phase === QRCodeScannerModel.Success)
+            finished()
+    }
+
+    Keys.onReturnPressed: event => goOn(event)
+    Keys.onEnterPressed: event => goOn(event)
+
     component Remark: Label {
         Layout.fillWidth: true
         style: Label.Footnote
@@ -36,7 +51,10 @@ ScrollArea {
         ColumnLayout {
             visible: viewModel.phase === QRCodeScannerModel.Input || viewModel.phase === QRCodeScannerModel.Checking
             spacing: 12
-            onVisibleChanged: if (visible) code.forceActiveFocus()
+            onVisibleChanged: {
+                (visible ? code : view).forceActiveFocus()
+                code.selectAll()
+            }
 
             EmptyState {
                 Layout.topMargin: 12
@@ -105,10 +123,10 @@ ScrollArea {
             Layout.topMargin: 70
             symbol: "xmark.circle.fill"
             tint: Theme.errorAccent
-            title: localized("merge_failed_title")
+            title: viewModel.failureTitle
             text: viewModel.outcome
             ActionButton { text: localized("cancel"); onClicked: view.finished() }
-            ActionButton { text: localized("retry"); kind: ActionButton.Prominent; onClicked: viewModel.startOver() }
+            ActionButton { text: localized("retry"); kind: ActionButton.Prominent; onClicked: viewModel.tryAgain() }
         }
     }
 }

@@ -2,12 +2,17 @@
 
 #include "Platform/defaults/Defaults.h"
 #include "Platform/desktop/Quitting.h"
+#include "Platform/desktop/Tray.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/texts/Texts.h"
 #include "Platform/world/World.h"
 #include "TAVICore/account/AccountMessages.h"
+#include "TAVICore/account/CompleteSignIn.h"
 #include "TAVICore/account/CurrentAccount.h"
+#include "TAVICore/credentials/AuthIdentityCache.h"
+#include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
+#include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/events/ReportsAPI.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/connection/AutoConnect.h"
@@ -35,11 +40,9 @@ bool requiresSignIn()
     return !isSignedIn() && !ServiceChannelGate::hasPassedSignInScreen();
 }
 
-/// A device account comes back without the person's help.
-bool needsDoors()
+bool knownUserHasOwnDoor()
 {
-    return requiresSignIn()
-        || (!isSignedIn() && (ServiceChannelGate::signedOutDeliberately() || DeviceSignIn::knownUserNeedsDoors()));
+    return lastSignedInUser() && AuthIdentityCache::knowledge() != AuthIdentityCache::IdentityKnowledge::deviceOnly;
 }
 
 bool isSetUp()
@@ -66,12 +69,49 @@ FirstRunCoordinator::FirstRunCoordinator() : hasConsent_(Defaults::standard().ge
     signOut_ = observe<UserDidLogout>([this](const UserDidLogout &logout) { signedOut(logout.accountDeleted); });
 }
 
+FirstRunCoordinator::WayIn FirstRunCoordinator::wayIn()
+{
+    if (!isSignedIn() && KeychainHelper::shared().getToken())
+        CurrentAccount::shared().publish();
+    if (isSignedIn())
+        return WayIn::signedIn;
+    if (ServiceChannelGate::signedOutDeliberately())
+        return WayIn::signedOutByChoice;
+    if (knownUserHasOwnDoor())
+        return WayIn::ownDoor;
+    if (requiresSignIn())
+        return WayIn::firstSignIn;
+    return DeviceSignIn::shared().isPaused() ? WayIn::paused : WayIn::silent;
+}
+
+bool FirstRunCoordinator::needsDoors()
+{
+    const auto way = wayIn();
+    return way != WayIn::signedIn && way != WayIn::silent;
+}
+
+bool FirstRunCoordinator::isUnseen()
+{
+    return !Tray::shared().isThere && !MacWindowManager::shared().hasWindow();
+}
+
+bool FirstRunCoordinator::isFirstRunOver() const
+{
+    const auto isOpen = [this](MacWindowManager::Kind kind) { return windows_.window(kind) != nullptr; };
+    return hasConsent && isSignedIn() && isSetUp()
+        && std::ranges::none_of(std::array{Consent, Auth, Gate, InitSetup}, isOpen);
+}
+
 void FirstRunCoordinator::start(Task<> sessionKnown)
 {
     sessionKnown_ = sessionKnown;
     tasks_.start([this]() -> Task<> {
         co_await sleep(1s);
-        whenSessionIsKnown([this] { continueLaunchFlow(); });
+        whenSessionIsKnown([this] {
+            continueLaunchFlow();
+            hasLaunchDecided_ = true;
+            Q_EMIT decided();
+        });
     });
 }
 
@@ -87,29 +127,53 @@ void FirstRunCoordinator::whenSessionIsKnown(std::function<void()> step)
 
 void FirstRunCoordinator::open(MacWindowManager::Kind wanted)
 {
-    whenSessionIsKnown([this, wanted] {
-        if (!showDueWindow())
-            windows_.show(isSetUp() ? wanted : InitSetup);
-    });
+    showUnlessAnotherIsDue([this, wanted] { windows_.show(isSetUp() ? wanted : InitSetup); });
 }
 
 void FirstRunCoordinator::togglePanel(const QRect &icon)
 {
-    whenSessionIsKnown([this, icon] {
-        if (!showDueWindow())
-            windows_.togglePanel(icon);
+    showUnlessAnotherIsDue([this, icon] { windows_.togglePanel(icon); });
+}
+
+void FirstRunCoordinator::showUnlessAnotherIsDue(std::function<void()> show)
+{
+    whenSessionIsKnown([this, show] {
+        if (hasConsent && !needsDoors()) {
+            show();
+            if (isSignedIn())
+                windows_.close(Auth);
+        } else {
+            askForSignIn(false);
+            // The sign-in is waiting for it, and would hide it.
+            if (windows_.window(Gate))
+                windows_.showGateWindow();
+        }
+        Q_EMIT decided();
     });
 }
 
-bool FirstRunCoordinator::showDueWindow()
+Task<> FirstRunCoordinator::signInOrGiveWay()
 {
-    if (hasConsent && !needsDoors())
-        return false;
-    askForSignIn(false);
-    // The sign-in is waiting for it, and would hide it.
-    if (windows_.window(Gate))
-        windows_.showGateWindow();
-    return true;
+    if (co_await isCancelled())
+        co_return;
+    auto &device = DeviceSignIn::shared();
+    const bool isFirstTime = !device.deviceAuthInFlight && !KeychainHelper::shared().getUserInfo();
+    if (const auto way = wayIn(); way == WayIn::silent) {
+        co_await device.silentDeviceSignIn();
+    } else if (way == WayIn::firstSignIn) {
+        AppLogger::app.info("macOS: silent device auth refused — this install has not passed the sign-in screen");
+        ClientEventQueue::shared().track(
+            {.event = "launch_auth", .reason = "no_signin", .state = "refused", .detail = "mac_popover"});
+    }
+    if (wayIn() == WayIn::signedIn || co_await isCancelled())
+        co_return;
+    // The setup can only help where the service was out of reach.
+    if (needsDoors() || !isFirstTime)
+        co_return askForSignIn(false);
+    AppLogger::app.error("macOS: Auth failed, no token — triggering recovery via init setup");
+    windows_.showInitSetupWindow();
+    windows_.closePanel();
+    windows_.closeMainWindowForPopover();
 }
 
 void FirstRunCoordinator::giveConsent()
@@ -125,13 +189,14 @@ void FirstRunCoordinator::giveConsent()
 
 void FirstRunCoordinator::continueLaunchFlow()
 {
+    const auto way = wayIn();
     AppLogger::app.info("FirstRunCoordinator: hasConsent=%s signedIn=%s setUp=%s", hasConsent.get(), isSignedIn(),
                         isSetUp());
     if (!hasConsent || requiresSignIn())
         askForSignIn(false);
     else if (!isSetUp() && !needsDoors())
         windows_.showInitSetupWindow();
-    else if (!isSignedIn() && !ServiceChannelGate::signedOutDeliberately() && !std::exchange(hasOfferedSignIn_, true))
+    else if (way != WayIn::signedIn && way != WayIn::signedOutByChoice && !std::exchange(hasOfferedSignIn_, true))
         askForSignIn(false);
 }
 
@@ -150,7 +215,6 @@ void FirstRunCoordinator::signInGatePassed()
 {
     Defaults::standard().set(signInKey, true);
     open();
-    windows_.close(Auth);
     // Otherwise the end of the setup connects.
     if (isSetUp())
         tasks_.start(AutoConnect::onceIfNeeded());
@@ -159,6 +223,11 @@ void FirstRunCoordinator::signInGatePassed()
 void FirstRunCoordinator::finish()
 {
     Defaults::standard().set(setupKey, true);
+    if (wayIn() != WayIn::signedIn) {
+        // Another silent sign-in would only lead back to the setup.
+        DeviceSignIn::shared().pause();
+        return askForSignIn(false);
+    }
     open();
     windows_.close(InitSetup);
     tasks_.start(AutoConnect::onceIfNeeded());

@@ -7,6 +7,7 @@
 #include "TAVICore/account/SilentSignIn.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
+#include "TAVICore/events/AnomalyReporter.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVIONE/connection/VPNManager.h"
@@ -18,6 +19,7 @@
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/network/EndpointResolver.h"
 #include "TAVIONE/signin/AuthAdapter.h"
+#include "TAVIONE/signin/DeviceSignIn.h"
 
 namespace {
 
@@ -108,7 +110,7 @@ Task<> FirstSetup::runSetup(std::optional<Task<>> cancelled)
     appendStep(textKey("init_step_profile_created"));
     show(Phase::running, textKey("init_checking"));
     bool isLoaded = (isSignedIn() || co_await signIn(5s)) && co_await loadProfiles();
-    if (!isLoaded && !co_await isCancelled())
+    if (!isLoaded && !FirstRunCoordinator::needsDoors() && !co_await isCancelled())
         isLoaded = co_await connectThroughServiceChannel();
     if (co_await isCancelled())
         co_return;
@@ -118,7 +120,7 @@ Task<> FirstSetup::runSetup(std::optional<Task<>> cancelled)
         show(Phase::done);
         if (co_await sleep(1.5s))
             FirstRunCoordinator::shared().finish();
-    } else if (ServiceChannelGate::signedOutDeliberately()) {
+    } else if (FirstRunCoordinator::needsDoors()) {
         FirstRunCoordinator::shared().askForSignIn(false);
     } else {
         show(Phase::needsVPN);
@@ -157,12 +159,12 @@ Task<bool> FirstSetup::connectThroughServiceChannel()
 
 Task<bool> FirstSetup::signIn(std::optional<Seconds> limit)
 {
-    try {
-        // A tunnel that comes up may have registered the device already.
-        if (!isSignedIn())
-            co_await signInSilently({.platform = "macos_app", .limit = limit});
-    } catch (const std::exception &error) {
-        AppLogger::auth.error("MacInitSetup: device auth failed: %s", error.what());
+    // A tunnel that comes up may have registered the device already.
+    if (const auto way = FirstRunCoordinator::wayIn(); way == FirstRunCoordinator::WayIn::silent) {
+        co_await DeviceSignIn::shared().attempt({.platform = "macos_app", .limit = limit});
+    } else if (way == FirstRunCoordinator::WayIn::signedOutByChoice) {
+        AppLogger::auth.info("MacInitSetup: this person signed out on purpose — not registering");
+        AnomalyReporter::report("silent_auth_refused_after_signout", {{"path", "mac_init_setup"}});
     }
     if (isSignedIn())
         appendStep(textKey("init_step_auth_ok"));

@@ -3,26 +3,23 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/world/World.h"
 #include "TAVICore/account/AccountCaches.h"
-#include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/account/UserProfile.h"
 #include "TAVICore/events/Telemetry.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/policy/ClientPolicy.h"
+#include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 
 constexpr auto shownKey = "tavi.guestLinkPrompt.lastShownAt";
 
 static bool isDue()
 {
-    using Windows = MacWindowManager;
-    for (const auto kind :
-         {Windows::GuestLinkPrompt, Windows::Auth, Windows::Gate, Windows::Consent, Windows::InitSetup}) {
-        if (Windows::shared().window(kind))
-            return false;
-    }
+    if (!FirstRunCoordinator::shared().isFirstRunOver()
+        || MacWindowManager::shared().window(MacWindowManager::GuestLinkPrompt))
+        return false;
     const auto profile = UserProfileCache::load();
     const Seconds interval(ClientPolicy::value("guestLinkPromptIntervalSec"));
-    return CurrentAccount::shared().isSignedIn() && profile && profile->isDeviceAccount()
+    return profile && profile->isDeviceAccount()
         && Clock::shared().ageOf(Defaults::standard().get<double>(shownKey)).value_or(interval) >= interval;
 }
 
@@ -39,13 +36,15 @@ GuestLinkPrompt::GuestLinkPrompt()
     };
     // In a later turn: the panel may be giving way to one of the windows that come first.
     connect(&MacWindowManager::shared(), &MacWindowManager::panelClosed, this, goOn, Qt::QueuedConnection);
+    connect(&FirstRunCoordinator::shared(), &FirstRunCoordinator::decided, this, goOn, Qt::QueuedConnection);
 }
 
 void GuestLinkPrompt::maybeShow(const QString &reason)
 {
     if (!isDue())
         return;
-    if (MacWindowManager::shared().isPanelOpen()) {
+    if (!FirstRunCoordinator::shared().hasLaunchDecided() || FirstRunCoordinator::isUnseen()
+        || MacWindowManager::shared().isPanelOpen()) {
         waiting_ = reason;
         return;
     }

@@ -8,7 +8,8 @@ public:
     static GuestLinkPrompt &shared();
     GuestLinkPrompt();
 
-    /// Shows the prompt if it is due. While the panel is open, it waits for the panel to close.
+    /// Shows the prompt if it is due. It waits until the launch has decided and the panel is closed, and without a tray
+    /// for another window, since closing the only one would end the program.
     void maybeShow(const QString &reason);
 
 private:

@@ -28,8 +28,13 @@ CentredColumn {
     }
     CentredLabel {
         visible: view.restricted || view.stuck
-        text: view.stuck ? localized("mac_init_connect_hint") : localized("init_restricted_wait")
+        text: localized("init_restricted_wait")
         color: Theme.secondaryText
+    }
+    CentredLabel {
+        visible: view.stuck
+        text: localized("mac_init_connect_hint")
+        color: Theme.readable(Theme.warningAccent, Theme.ground)
     }
     Spinner {
         anchors.horizontalCenter: parent.horizontalCenter

@@ -45,12 +45,12 @@ void clearCachedConfigsOnce()
     Defaults::standard().set(key, true);
 }
 
-/// It starts at login only while our setting and the desktop's agree on that.
+/// Our setting follows the desktop's entry. At the first launch an entry is another installation's, and goes.
 void syncStartAtLoginDefault()
 {
     constexpr auto key = "startAtLogin";
     auto &item = LoginItem::shared();
-    const bool starts = Defaults::standard().get(key, false) && item.isEnabled();
+    const bool starts = Defaults::standard().has(key) && item.isEnabled();
     Defaults::standard().set(key, starts);
     if (!starts && item.isEnabled())
         item.setEnabled(false);

@@ -15,7 +15,7 @@ Presence::Presence()
         Published<bool>::SkipRepeats);
     // In a later turn: the window that closes may be giving way to another.
     const auto endIfUnseen = [] {
-        if (isUnseen())
+        if (FirstRunCoordinator::isUnseen())
             Quitting::shared().request();
     };
     connect(&MacWindowManager::shared(), &MacWindowManager::windowClosed, this, endIfUnseen, Qt::QueuedConnection);
@@ -29,13 +29,8 @@ void Presence::open(const QStringList &links)
         post(LinkArrived{link});
 }
 
-bool Presence::isUnseen()
-{
-    return !Tray::shared().isThere && !MacWindowManager::shared().hasWindow();
-}
-
 void Presence::showIfUnseen()
 {
-    if (isUnseen())
+    if (FirstRunCoordinator::isUnseen())
         open();
 }

@@ -16,7 +16,6 @@ public:
     static void open(const QStringList &links = {});
 
 private:
-    static bool isUnseen();
     static void showIfUnseen();
 
     Observation tray_;

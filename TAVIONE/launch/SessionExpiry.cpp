@@ -2,11 +2,9 @@
 
 #include "TAVICore/account/AccountMessages.h"
 #include "TAVICore/account/CurrentAccount.h"
-#include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/connection/VPNManager.h"
-#include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/signin/DeviceSignIn.h"
 
@@ -25,13 +23,14 @@ void SessionExpiry::recover()
     AppLogger::auth.info("authTokenExpired: clearing tokens and recovering");
     CurrentAccount::shared().expire();
 
-    if (AuthIdentityCache::knowledge() != AuthIdentityCache::IdentityKnowledge::deviceOnly) {
+    using enum FirstRunCoordinator::WayIn;
+    if (const auto way = FirstRunCoordinator::wayIn(); way == ownDoor) {
         post(UserDidLogout{});
         FirstRunCoordinator::shared().askForSignIn(true);
-    } else if (ServiceChannelGate::signedOutDeliberately()) {
+    } else if (way == signedOutByChoice) {
         AppLogger::auth.info("authTokenExpired: silent re-auth refused — this person signed out on purpose");
         post(UserDidLogout{});
-    } else if (!ServiceChannelGate::hasPassedSignInScreen()) {
+    } else if (way == firstSignIn) {
         ClientEventQueue::shared().track(
             {.event = "launch_auth", .reason = "no_signin", .state = "refused", .detail = "mac_token_expired"});
         FirstRunCoordinator::shared().askForSignIn(false);
@@ -49,6 +48,6 @@ Task<> SessionExpiry::signInSilently()
     signedInSilentlyAt_ = Clock::shared().uptime();
     const bool isBack = co_await DeviceSignIn::shared().silentDeviceReauth();
     isRecovering_ = false;
-    if (!isBack && !ServiceChannelGate::signedOutDeliberately())
+    if (!isBack && FirstRunCoordinator::wayIn() != FirstRunCoordinator::WayIn::signedOutByChoice)
         FirstRunCoordinator::shared().askForSignIn(false);
 }

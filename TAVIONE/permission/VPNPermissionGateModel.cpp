@@ -1,11 +1,13 @@
 #include "TAVIONE/permission/VPNPermissionGateModel.h"
 
+#include "Platform/texts/Texts.h"
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/events/Telemetry.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/profile/PermissionExplainer.h"
 #include "TAVIONE/notifications/HostedManager.h"
 #include "TAVIONE/permission/MacPermissionGateHost.h"
+#include "TAVIONE/shell/SystemExtensionManager.h"
 
 /// The answer counts also when the window has been closed meanwhile.
 static Task<bool> askForProfile()
@@ -43,8 +45,10 @@ Task<> VPNPermissionGateModel::request()
         ClientEventQueue::shared().track({.event = "permissions_gate_done", .state = "vpn_ok"});
         co_return MacPermissionGateHost::shared().complete();
     }
+    auto &service = SystemExtensionManager::shared();
+    co_await service.refreshInstalledState();
+    problem_ = service.isInstalled ? localized("vpn_gate_denied") : localized("sysext_required_message");
     isRequesting_ = false;
-    refusedOnce_ = true;
     setAsking(false);
 }
 

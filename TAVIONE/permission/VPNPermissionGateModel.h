@@ -10,7 +10,8 @@ class VPNPermissionGateModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(bool asking MEMBER asking_ NOTIFY changed)
-    Q_PROPERTY(bool refusedOnce MEMBER refusedOnce_ NOTIFY changed)
+    /// Why the last request brought no permission; empty before the first.
+    Q_PROPERTY(QString problem MEMBER problem_ NOTIFY changed)
 
 public:
     VPNPermissionGateModel();
@@ -27,7 +28,7 @@ private:
     void setAsking(bool asking);
 
     bool asking_ = false;
-    bool refusedOnce_ = false;
+    QString problem_;
     bool isRequesting_ = false;
     Timer patience_;
     TaskOwner tasks_;

@@ -16,8 +16,8 @@ FocusScope {
         CentredLabel { text: localized("vpn_gate_title"); font.pixelSize: 24; font.weight: Font.Bold }
         CentredLabel { text: localized("vpn_gate_body_mac"); style: Label.Title3; color: Qt.alpha(Theme.primaryText, 0.7) }
         CentredLabel {
-            visible: viewModel.refusedOnce
-            text: localized("vpn_gate_denied")
+            visible: text
+            text: viewModel.problem
             style: Label.Title3
             color: Theme.warningAccent
         }

@@ -112,6 +112,13 @@ Item {
             Digits { visible: viewModel.time; text: viewModel.time; style: Label.Callout; color: Theme.secondaryText }
         }
         ErrorBlock {
+            id: reason
+
+            /// In a small window it lies below the cards. The column has placed it only when its height has changed.
+            readonly property real reach: text ? area.contentHeight - area.height : 0
+
+            objectName: "reason"
+            onReachChanged: Qt.callLater(() => text ? area.reveal(reason) : area.scrollTo(0))
             width: parent.width
             visible: text
             text: viewModel.errorMessage

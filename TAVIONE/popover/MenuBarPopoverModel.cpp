@@ -44,7 +44,7 @@ void MenuBarPopoverModel::followAccount()
     if (isShown_ && isSignedIn())
         keepFresh();
     else if (isShown_)
-        visit_.start(signInSilently());
+        visit_.start(FirstRunCoordinator::shared().signInOrGiveWay());
     Q_EMIT changed();
 }
 
@@ -55,24 +55,6 @@ void MenuBarPopoverModel::keepFresh()
                                                               : PushPermissionGate::foregroundReturn));
     visit_.start(LifecycleCoordinator::shared().evaluateOnOpen());
     visit_.start(VPNLocationService::shared().pollWhileScreenShown());
-}
-
-Task<> MenuBarPopoverModel::signInSilently()
-{
-    if (co_await isCancelled())
-        co_return;
-    const auto outcome = co_await DeviceSignIn::shared().silentDeviceSignIn();
-    if (isSignedIn() || co_await isCancelled())
-        co_return;
-
-    if (outcome == DeviceSignIn::Outcome::needsSetup) {
-        auto &windows = MacWindowManager::shared();
-        windows.showInitSetupWindow();
-        windows.closePanel();
-        windows.closeMainWindowForPopover();
-    } else {
-        FirstRunCoordinator::shared().askForSignIn(false);
-    }
 }
 
 bool MenuBarPopoverModel::isSignedIn()

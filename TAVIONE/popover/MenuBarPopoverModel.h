@@ -33,7 +33,6 @@ Q_SIGNALS:
 private:
     void followAccount();
     void keepFresh();
-    static Task<> signInSilently();
 
     bool isShown_ = false;
     Observation account_;

@@ -2,6 +2,7 @@
 
 #include "Platform/defaults/Defaults.h"
 #include "Platform/texts/Texts.h"
+#include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/events/Telemetry.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/Interface.h"
@@ -38,7 +39,7 @@ MacSettingsModel::MacSettingsModel()
 
 QList<SettingsPage> MacSettingsModel::tabs()
 {
-    return {
+    QList<SettingsPage> tabs{
         {"general", localized("general_tab"), "gear", pageURL("GeneralSettingsTab")},
         {"protection", localized("tab_protection"), "checkmark.shield.fill", pageURL("MacProtectionView")},
         {"statistics", localized("statistics"), "chart.line.uptrend.xyaxis", pageURL("StatisticsView")},
@@ -50,6 +51,9 @@ QList<SettingsPage> MacSettingsModel::tabs()
         {"chat", localized("ai_chat_title_bar"), "bubble.left.and.bubble.right", pageURL("MacSupportChatView")},
         {"about", localized("about_tab"), "info.circle", pageURL("AboutSettingsTab")},
     };
+    if (!BrandConfig::current().aiChatEnabled)
+        tabs.removeIf([](const SettingsPage &tab) { return tab.value == "chat"; });
+    return tabs;
 }
 
 void MacSettingsModel::select(const QString &tab)

@@ -17,6 +17,7 @@
 #include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/credentials/PartnerSession.h"
+#include "TAVICore/hosts/APIHosts.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/notifications/NotificationPermissionReporter.h"
 #include "TAVIONE/connection/VPNManager.h"
@@ -53,6 +54,13 @@ Task<bool> findWay(Task<bool> raising)
         && co_await raising;
 }
 
+/// The client sends a sign-in only to a host that has answered, and gives up on hosts that are merely slow.
+Task<bool> findSlowHost()
+{
+    co_return !APIHosts::shared().currentWinner()
+        && co_await AuthPreflight::waitUntilReady(12s, 0s) == ReachabilityVerdict::reachable;
+}
+
 void personCameIn(SignInWay way)
 {
     ServiceChannelGate::markSignedOutDeliberately(false);
@@ -71,7 +79,9 @@ void hookWayToService(AuthHooks &hooks)
         co_return co_await AuthPreflight::waitUntilReady(5s, 1.5s) == ReachabilityVerdict::unreachable;
     };
     hooks.onServerUnreachable = AuthAdapter::raiseServiceChannelForSignIn;
-    hooks.onServerUnreachableQuiet = [] { return findWay(RestrictedAreaBootstrap::raiseServiceChannel(30s)); };
+    hooks.onServerUnreachableQuiet = []() -> Task<bool> {
+        co_return co_await findSlowHost() || co_await findWay(RestrictedAreaBootstrap::raiseServiceChannel(30s));
+    };
     hooks.onServerUnreachableDidFinish = [](bool hasAnswered) {
         if (hasAnswered)
             start(controller().authRetrySucceeded());
@@ -126,6 +136,8 @@ AuthAdapter::AuthAdapter()
     AuthHooks::shared().legacyMigrationServices = {"com.tavione.vpn"};
     hookWayToService(AuthHooks::shared());
     hookReports(AuthHooks::shared());
+    if (BrandInfo::isPartnerAuth() && !PartnerSession::shared().requestLoginToken)
+        AppLogger::auth.error("AuthMode is partnerToken, but requestLoginToken is not set: no session can be renewed");
 
     observations_.push_back(observe<AuthTokenReplaced>([this] {
         // The comparison's own request may bring a token, which must not start the next one.

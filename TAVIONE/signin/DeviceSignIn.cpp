@@ -1,15 +1,14 @@
 #include "TAVIONE/signin/DeviceSignIn.h"
 
-#include "Platform/defaults/Defaults.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/values/Until.h"
 #include "Platform/world/World.h"
 #include "TAVICore/account/AccountEpoch.h"
+#include "TAVICore/account/CompleteSignIn.h"
 #include "TAVICore/account/SilentSignIn.h"
+#include "TAVICore/api/APIError.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
-#include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVICore/credentials/KeychainHelper.h"
-#include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/config/ProtectedSource.h"
@@ -25,34 +24,11 @@ static bool hasToken()
     return KeychainHelper::shared().getToken().has_value();
 }
 
-static Task<bool> trySilently(SilentSignInOptions options = {})
+/// Whether the keyring or the service has said no, so that another way to the service would not help.
+static bool isRefusal(const std::exception_ptr &error)
 {
-    try {
-        co_await signInSilently(options);
-        co_return true;
-    } catch (const std::exception &) {
-        AppLogger::auth.error("macOS: Device auth failed: %@", std::current_exception());
-        co_return false;
-    }
-}
-
-static bool panelMaySignIn()
-{
-    if (ServiceChannelGate::signedOutDeliberately()) {
-        AppLogger::app.info("macOS: silent device auth refused — this person signed out on purpose");
-        return false;
-    }
-    if (!ServiceChannelGate::hasPassedSignInScreen()) {
-        AppLogger::app.info("macOS: silent device auth refused — this install has not passed the sign-in screen");
-        ClientEventQueue::shared().track(
-            {.event = "launch_auth", .reason = "no_signin", .state = "refused", .detail = "mac_popover"});
-        return false;
-    }
-    if (DeviceSignIn::knownUserNeedsDoors()) {
-        AppLogger::app.info("macOS: known linked user without token — leaving signed out for the doors");
-        return false;
-    }
-    return true;
+    const auto known = errorAs<APIError>(error);
+    return known ? known->kind != APIError::NetworkError : errorAs<KeychainRefused>(error).has_value();
 }
 
 static Task<> prepareSession(bool isFresh)
@@ -85,10 +61,17 @@ bool DeviceSignIn::isPaused() const
     return Clock::shared().uptime() < pausedUntil_;
 }
 
-bool DeviceSignIn::knownUserNeedsDoors()
+Task<bool> DeviceSignIn::attempt(SilentSignInOptions options)
 {
-    return KeychainHelper::shared().getUserInfo()
-        && AuthIdentityCache::knowledge() != AuthIdentityCache::IdentityKnowledge::deviceOnly;
+    try {
+        co_await signInSilently(options);
+        co_return true;
+    } catch (const std::exception &) {
+        AppLogger::auth.error("macOS: Device auth failed: %@", std::current_exception());
+        if (isRefusal(std::current_exception()))
+            pause();
+        co_return false;
+    }
 }
 
 Task<> DeviceSignIn::bootstrapSignedInSession()
@@ -96,17 +79,9 @@ Task<> DeviceSignIn::bootstrapSignedInSession()
     return prepareSession(false);
 }
 
-Task<DeviceSignIn::Outcome> DeviceSignIn::silentDeviceSignIn()
+Task<bool> DeviceSignIn::silentDeviceSignIn()
 {
-    const bool isFirstTime = !inFlight_.get() && !KeychainHelper::shared().getUserInfo();
-    if (!inFlight_.get() && !hasToken() && (isPaused() || !panelMaySignIn()))
-        co_return Outcome::needsSignInWindow;
-    if (co_await signInAlone({.platform = "macos_app", .limit = 5s}, [] { return prepareSession(true); }))
-        co_return Outcome::signedIn;
-    if (!isFirstTime || ServiceChannelGate::signedOutDeliberately())
-        co_return Outcome::needsSignInWindow;
-    AppLogger::app.error("macOS: Auth failed, no token — triggering recovery via init setup");
-    co_return Outcome::needsSetup;
+    return signInAlone({.platform = "macos_app", .limit = 5s}, [] { return prepareSession(true); });
 }
 
 Task<bool> DeviceSignIn::silentDeviceReauth()
@@ -123,7 +98,7 @@ Task<bool> DeviceSignIn::signInAlone(SilentSignInOptions options, std::function<
         AppLogger::app.info("macOS: Starting device auth...");
         inFlight_ = true;
         tasks_.start([=, this]() -> Task<> {
-            if (co_await trySilently(options))
+            if (co_await attempt(options))
                 tasks_.start(afterwards());
             inFlight_ = false;
         });
@@ -136,7 +111,7 @@ Task<DeviceSignIn::LaunchOutcome> DeviceSignIn::performDeviceAuth()
 {
     return tasks_.start([this]() -> Task<LaunchOutcome> {
         const AccountEpoch asked;
-        if (co_await trySilently() || !asked.isCurrent())
+        if (co_await attempt({}) || !asked.isCurrent() || isPaused())
             co_return LaunchOutcome::decideAgain;
         AppLogger::auth.info("macOS: Direct auth failed, trying restricted area flow");
         if (inFlight_.get()) {
@@ -165,10 +140,10 @@ Task<DeviceSignIn::LaunchOutcome> DeviceSignIn::tryRestrictedAreaFlow()
         co_return LaunchOutcome::failed;
     }
     co_await sleep(2s);
-    if (!hasToken() && !co_await trySilently() && !hasToken()) {
+    if (!hasToken() && !co_await attempt({}) && !hasToken()) {
         AppLogger::auth.error("macOS restricted area: auth through VPN also failed");
         controller.authRetryFailed();
-        co_return LaunchOutcome::failed;
+        co_return isPaused() ? LaunchOutcome::needsDoors : LaunchOutcome::failed;
     }
     AppLogger::auth.info("macOS restricted area: auth successful through VPN tunnel");
     co_await controller.authRetrySucceeded();

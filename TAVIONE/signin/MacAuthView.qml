@@ -5,10 +5,13 @@ import TAVIUIKit
 
 /// The doors as this application offers them.
 TaviAuthView {
+    id: doors
+
     appName: "TAVIONE"
 
     ActionButton {
         Layout.alignment: Qt.AlignHCenter
+        visible: doors.offersCode
         text: localized("merge_enter_code")
         kind: ActionButton.Link
         onClicked: codeDoor.value = true

@@ -10,6 +10,7 @@
 #include "TAVIONE/account/QRCodeScannerModel.h"
 #include "TAVIONE/connection/config/StoredConfig.h"
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
+#include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/signin/DeviceSignIn.h"
 #include "TAVIONE/signin/SignOut.h"
@@ -171,37 +172,40 @@ TEST_F(AccountSession, APartnersSessionEndsOnlyWhenItIsRefused)
     EXPECT_EQ(expiries, 1);
 }
 
-TEST_F(AccountSession, ThePanelSignsInOnlyWhoHasNoDoorOfTheirOwn)
+TEST_F(AccountSession, OnlyWhoHasNoDoorOfTheirOwnIsSignedInSilently)
 {
-    using enum DeviceSignIn::Outcome;
+    using enum FirstRunCoordinator::WayIn;
     auto &device = DeviceSignIn::shared();
     const int askedBefore = service.asked("/auth/device");
-    EXPECT_EQ(outcome(device.silentDeviceSignIn()), needsSignInWindow);
+    EXPECT_EQ(FirstRunCoordinator::wayIn(), firstSignIn);
 
     passSignInScreen();
-    EXPECT_EQ(outcome(all<DeviceSignIn::Outcome>({device.silentDeviceSignIn(), device.silentDeviceSignIn()})),
-              QList({signedIn, signedIn}));
+    EXPECT_EQ(FirstRunCoordinator::wayIn(), silent);
+    EXPECT_EQ(outcome(all<bool>({device.silentDeviceSignIn(), device.silentDeviceSignIn()})), QList({true, true}));
     EXPECT_EQ(service.asked("/auth/device"), askedBefore + 1);
     const auto guest = user().id;
 
     CurrentAccount::shared().expire();
     service.troubles = {{.path = "/auth/device", .silent = true}};
-    EXPECT_EQ(outcome(device.silentDeviceSignIn()), needsSignInWindow);
+    EXPECT_FALSE(outcome(device.silentDeviceSignIn()));
+    EXPECT_EQ(FirstRunCoordinator::wayIn(), silent);
+    service.troubles = {{.path = "/auth/device", .status = 500}};
+    EXPECT_FALSE(outcome(device.silentDeviceSignIn()));
+    EXPECT_EQ(FirstRunCoordinator::wayIn(), paused);
     service.troubles.clear();
     EXPECT_TRUE(outcome(device.silentDeviceReauth()));
     EXPECT_EQ(user().id, guest);
 
     AuthIdentityCache::markLinked(true, false, false);
     CurrentAccount::shared().expire();
-    EXPECT_EQ(outcome(device.silentDeviceSignIn()), needsSignInWindow);
+    EXPECT_EQ(FirstRunCoordinator::wayIn(), ownDoor);
+    world.keychain.locked = true;
+    EXPECT_EQ(FirstRunCoordinator::wayIn(), ownDoor);
+    world.keychain.locked = false;
 
     signOut();
-    EXPECT_EQ(outcome(device.silentDeviceSignIn()), needsSignInWindow);
+    EXPECT_EQ(FirstRunCoordinator::wayIn(), signedOutByChoice);
     EXPECT_FALSE(outcome(device.silentDeviceReauth()));
-
-    ServiceChannelGate::markSignedOutDeliberately(false);
-    service.troubles = {{.path = "/auth/device", .status = 500}};
-    EXPECT_EQ(outcome(device.silentDeviceSignIn()), needsSetup);
 }
 
 TEST_F(AccountSession, ASilentReplyAfterASignOutIsDropped)

@@ -2,6 +2,7 @@
 #include "Platform/json/Json.h"
 #include "Platform/process/Program.h"
 #include "Platform/texts/Texts.h"
+#include "TAVICore/account/AccountCaches.h"
 #include "TAVICore/account/AccountMergeAPI.h"
 #include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/account/IdentityProviders.h"
@@ -95,6 +96,20 @@ TEST_F(AccountTest, ACodeMergesTwoAccountsEvenWhenItsScreenCloses)
 
     world.clock.jump(1h);
     EXPECT_EQ(shown.life(), QRCodeGeneratorModel::Expired);
+}
+
+TEST_F(AccountTest, ThePreviewNamesAccountsThatHaveOnlyAGoogleAddress)
+{
+    createElsewhere(Accounts::google, "kim@google.example");
+    QRCodeScannerModel entry;
+    entry.codeText = await(api::generateMergeQR()).qrData;
+    signInAsGuest();
+    Accounts::link(service.accounts.ofDevice("here"), Accounts::google, "robin@google.example");
+    UserProfileCache::clear();
+    entry.submitCode();
+    ASSERT_TRUE(waitUntil([&] { return entry.phase() == QRCodeScannerModel::Preview; }));
+    EXPECT_EQ(entry.sourceAccount(), "robin@google.example");
+    EXPECT_EQ(entry.targetAccount(), localized("link_code_account_of_code"));
 }
 
 TEST_F(AccountTest, ACodeMergesNoAccountButThePreviewedOne)

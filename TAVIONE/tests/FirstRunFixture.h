@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/desktop/Tray.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVIONE/connection/restricted/RestrictedAreaInitController.h"
@@ -34,6 +35,14 @@ protected:
             service.troubles = tunnel == TunnelStatus::connected ? QList<Trouble>() : QList<Trouble>{{.silent = true}};
         });
     }
+    /// Stays so when the session's bus has answered that there is none.
+    void haveATray()
+    {
+        tray_ = Tray::shared().isThere.observe([](bool isThere) {
+            if (!isThere)
+                Tray::shared().isThere = true;
+        });
+    }
     void reachTheSetup()
     {
         Defaults::standard().set("hasGivenDataConsent", true);
@@ -46,5 +55,5 @@ protected:
     static qint64 userId() { return KeychainHelper::shared().getUserInfo().value().id; }
 
 private:
-    Observation blocking_;
+    Observation blocking_, tray_;
 };

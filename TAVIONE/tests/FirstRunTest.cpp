@@ -133,6 +133,9 @@ TEST_F(FirstRun, ASessionBehindALockedKeychainNeedsNoSignIn)
 TEST_F(FirstRun, AGuestIsAskedToLinkOnceAWeekAndAfterThePanel)
 {
     haveRunBefore();
+    haveATray();
+    FirstRunCoordinator::shared().start(start([]() -> Task<> { co_return; }));
+    pass(2s);
     UserProfileCache::save({.id = userId()});
     const auto isAsked = [&] {
         ::GuestLinkPrompt::shared().maybeShow("foreground");

@@ -176,10 +176,10 @@ TEST_F(LaunchTest, AFreshInstallationKeepsTheSessionButNoTunnelOfAnOldOne)
     EXPECT_EQ(openWindows(), "Main");
 }
 
-TEST_F(LaunchTest, StartsAtLoginOnlyWhileSettingAndDesktopAgree)
+TEST_F(LaunchTest, TheStartAtLoginFollowsTheDesktopAfterTheFirstLaunch)
 {
     auto &item = LoginItem::shared();
-    const auto startsAfterLaunch = [&](bool setting) {
+    const auto startsAfterLaunch = [&](std::optional<bool> setting) {
         Defaults::standard().set("startAtLogin", setting);
         Leftovers::tidy();
         EXPECT_EQ(Defaults::standard().get<bool>("startAtLogin"), item.isEnabled());
@@ -191,7 +191,8 @@ TEST_F(LaunchTest, StartsAtLoginOnlyWhileSettingAndDesktopAgree)
     Files::append(item.path(), "Hidden=true\n");
     EXPECT_FALSE(startsAfterLaunch(true));
     item.setEnabled(true);
-    EXPECT_FALSE(startsAfterLaunch(false));
+    EXPECT_TRUE(startsAfterLaunch(false)) << "the person has made the entry";
+    EXPECT_FALSE(startsAfterLaunch(std::nullopt));
 }
 
 TEST_F(LaunchTest, AMissingVPNServiceIsKnownUntilItAnswers)
@@ -227,6 +228,24 @@ TEST_F(LaunchFixture, TheSettingsWaitForTheConsent)
     launch();
     at(Consent).press(Qt::Key_Comma, Qt::ControlModifier);
     EXPECT_EQ(openWindows(), "Consent");
+}
+
+TEST_F(LaunchTest, TheReasonOfAFailedConnectComesIntoViewInASmallWindow)
+{
+    launch();
+    auto &window = windows.show(Main);
+    window.resize(window.minimumSize());
+    pass(5s);
+    const Hands hands(window);
+    const auto isInView = [&](const char *name) {
+        const auto *item = hands.item(name);
+        const auto *area = item->parentItem()->parentItem()->parentItem();
+        return area->boundingRect().contains(item->mapRectToItem(area, item->boundingRect()));
+    };
+    vpn().setStatus({VPNStatus::error, "No way"});
+    EXPECT_TRUE(waitUntil([&] { return isInView("reason") && !isInView("statusCard"); }));
+    vpn().setStatus(VPNStatus::disconnected);
+    EXPECT_TRUE(waitUntil([&] { return isInView("statusCard"); }));
 }
 
 TEST_F(LaunchTest, ARefusedPermissionIsAnsweredByOneCard)

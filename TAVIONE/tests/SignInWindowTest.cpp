@@ -269,12 +269,33 @@ TEST_F(SignInWindow, ASilentServiceEndsInALineAndCanBeLeftEarlier)
     click("cancel");
     expectNoWaitLeft();
     EXPECT_TRUE(passUntilShown(VPNStatus::disconnected));
-    EXPECT_FALSE(hands->sees(localized("auth_error_network")));
+    EXPECT_FALSE(hands->sees(localized("auth_error_service_unreachable")));
 
     click("auth_guest_title");
-    EXPECT_TRUE(comesToShow(localized("auth_error_network")));
+    EXPECT_TRUE(comesToShow(localized("auth_error_service_unreachable")));
     expectNoWaitLeft();
     EXPECT_FALSE(isSignedIn());
+}
+
+TEST_F(SignInWindow, ASlowServiceStillLetsPeopleInByCode)
+{
+    world.vpn.holdsStarts = true;
+    service.troubles = {{.delay = 6}};
+    // No host is known to answer any more.
+    world.clock.jump(24h);
+    signInByCode(ann);
+}
+
+TEST_F(SignInWindow, AWrongCodeOfAnotherDeviceCanBeCorrected)
+{
+    open();
+    click("merge_enter_code");
+    hands->type(localized("merge_code_label"), "WRONG");
+    hands->press(Qt::Key_Return);
+    ASSERT_TRUE(comesToShow(localized("merge_sign_in_failed_title")));
+    hands->press(Qt::Key_Return);
+    ASSERT_TRUE(hands->waitFor(localized("merge_authorize_button")));
+    EXPECT_TRUE(hands->item("WRONG")->hasActiveFocus());
 }
 
 TEST_F(SignInWindow, TheDoorsReachABlockedServiceThroughTheChannel)

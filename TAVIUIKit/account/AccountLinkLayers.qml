@@ -60,7 +60,7 @@ Item {
     }
     AlertDialog {
         value: layers.links.mergeQuestion
-        title: localized("merge_confirm_title")
+        title: localized("merge_accounts_confirm_title")
         text: shown ?? ""
         onDismissed: layers.links.dismissQuestion()
         actions: [

@@ -5,7 +5,6 @@
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVICore/credentials/KeychainHelper.h"
-#include "TAVICore/events/AuthTelemetry.h"
 #include "TAVIUIKit/signin/AuthErrors.h"
 
 namespace {
@@ -61,8 +60,8 @@ QString mergeErrorMessage(const std::exception_ptr &error, SignInWay way)
         return way == SignInWay::apple ? localized("merge_error_apple_linked_other_account")
                                        : localized("merge_error_google_linked_other_account");
     }
-    if (errorAs<KeychainRefused>(error) || errorAs<DoorError>(error) || AuthTelemetry::isAppleDoorFailure(error))
-        return authDoorErrorText(error, way);
+    if (const auto text = authObstacleText(error))
+        return *text;
     const auto refusal = errorAs<APIError>(error).value_or(APIError(APIError::InvalidResponse));
     if (refusal.serverCode == "MERGE_AFFILIATE_CONFLICT")
         return localized("merge_error_affiliate_conflict");

@@ -1,6 +1,7 @@
 #include "TAVIUIKit/signin/AuthErrors.h"
 
 #include "Platform/http/URLError.h"
+#include "Platform/network/Network.h"
 #include "Platform/texts/Texts.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/events/AuthTelemetry.h"
@@ -18,7 +19,8 @@ bool isAuthCancellation(const std::exception_ptr &error)
     const auto known = errorAs<APIError>(error);
     const auto transport = known ? known->underlyingURLError() : errorAs<URLError>(error);
     return errorAs<TaskCancelled>(error) || errorAs<TaskCancelled>(networkCause(error))
-        || (transport && transport->code == URLError::Cancelled) || AuthTelemetry::isUserCancelled(error);
+        || (transport && transport->code == URLError::Cancelled && !transport->trustFailure)
+        || AuthTelemetry::isUserCancelled(error);
 }
 
 bool isAuthNetworkRetriable(const std::exception_ptr &error)
@@ -47,7 +49,13 @@ static QString textOfStatus(int status, const QString &message, SignInWay door)
     return message.isEmpty() ? localized("error_unknown") : message;
 }
 
-QString authDoorErrorText(const std::exception_ptr &error, SignInWay door)
+static bool isOffline(const std::exception_ptr &error)
+{
+    const auto transport = errorAs<URLError>(networkCause(error));
+    return !Network::shared().path->isSatisfied() || (transport && transport->code == URLError::NotConnectedToInternet);
+}
+
+std::optional<QString> authObstacleText(const std::exception_ptr &error)
 {
     if (const auto own = errorAs<DoorError>(error))
         return localized(own->key);
@@ -55,6 +63,17 @@ QString authDoorErrorText(const std::exception_ptr &error, SignInWay door)
         return localized("auth_error_keychain");
     if (AuthTelemetry::isAppleDoorFailure(error))
         return localized("auth_error_apple_unavailable");
+    if (!networkCause(error))
+        return {};
+    if (const auto transport = errorAs<URLError>(networkCause(error)); transport && transport->trustFailure)
+        return localized("auth_error_untrusted");
+    return isOffline(error) ? localized("auth_error_network") : localized("auth_error_service_unreachable");
+}
+
+QString authDoorErrorText(const std::exception_ptr &error, SignInWay door)
+{
+    if (const auto text = authObstacleText(error))
+        return *text;
     const auto known = errorAs<APIError>(error);
     switch (known ? known->kind : APIError::InvalidResponse) {
     case APIError::ServerError:
@@ -66,8 +85,6 @@ QString authDoorErrorText(const std::exception_ptr &error, SignInWay door)
         return textOfStatus(401, {}, door);
     case APIError::DeviceLimitReached:
         return known->errorDescription();
-    case APIError::NetworkError:
-        return localized("auth_error_network");
     case APIError::DeviceIdUnavailable:
         return localized("error_connection");
     default:
@@ -77,6 +94,6 @@ QString authDoorErrorText(const std::exception_ptr &error, SignInWay door)
 
 QString authRetryNote(const std::exception_ptr &error, int attempt)
 {
-    return isAuthServerSilent(error) ? localized("auth_note_retrying", localized("auth_note_server_silent"), attempt)
-                                     : localized("auth_note_no_network");
+    return isOffline(error) ? localized("auth_note_no_network")
+                            : localized("auth_note_retrying", localized("auth_note_server_silent"), attempt);
 }

@@ -24,6 +24,8 @@ bool isAuthNetworkRetriable(const std::exception_ptr &error);
 /// Whether the service gave no answer although the device has a network. A time-out counts.
 bool isAuthServerSilent(const std::exception_ptr &error);
 
+/// Words a failure that is no answer of the service: one of this computer, of Apple's window, or of the way there.
+std::optional<QString> authObstacleText(const std::exception_ptr &error);
 QString authDoorErrorText(const std::exception_ptr &error, SignInWay door);
 /// The note that is shown while a failed try is repeated; tries count from 1.
 QString authRetryNote(const std::exception_ptr &error, int attempt);

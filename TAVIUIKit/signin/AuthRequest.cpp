@@ -3,6 +3,7 @@
 #include "Platform/http/URLError.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/texts/Texts.h"
+#include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/brand/BrandInfo.h"
 #include "TAVICore/log/AppLogger.h"
@@ -85,7 +86,7 @@ Task<> fallBack(Operation request, std::exception_ptr failure)
 
 Task<> runOpenly(Operation request, bool probesFirst)
 {
-    const bool hasFallback = bool(AuthHooks::shared().onServerUnreachable);
+    const bool hasFallback = AuthHooks::shared().onServerUnreachable && mayFindWay();
     if (probesFirst && hasFallback && co_await serverLooksUnreachable())
         co_return co_await fallBack(request, networkError(URLError::CannotConnectToHost));
 
@@ -111,13 +112,18 @@ Task<> runQuietly(Operation request)
 
     const auto &hooks = AuthHooks::shared();
     const auto &findWay = hooks.onServerUnreachableQuiet ? hooks.onServerUnreachableQuiet : hooks.onServerUnreachable;
-    if (isAuthServerSilent(failure) && findWay && co_await findWay())
+    if (isAuthServerSilent(failure) && findWay && mayFindWay() && co_await findWay())
         failure = co_await tryOnce(fallbackLimit, request);
     if (failure)
         std::rethrow_exception(failure);
 }
 
 } // namespace
+
+bool mayFindWay()
+{
+    return !CurrentAccount::shared().isSignedIn();
+}
 
 Task<> runAuthRequest(AuthManner manner, std::function<Task<>()> request)
 {

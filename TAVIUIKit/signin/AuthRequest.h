@@ -3,7 +3,7 @@
 #include "Platform/tasks/Task.h"
 
 /// How a door's request meets a service that doesn't answer. Each has a second try, and a last one on the way that
-/// AuthHooks finds.
+/// AuthHooks finds, if mayFindWay().
 enum class AuthManner {
     /// Shows its retries and its search for another way on the wait card.
     door,
@@ -12,6 +12,10 @@ enum class AuthManner {
     /// Shows nothing, has more patience, and doesn't ask a silent service twice.
     quiet,
 };
+
+/// Whether a door may look for a way to the service. For somebody who is signed in it only sends its request: finding a
+/// way could cut their tunnel, or switch the VPN on.
+bool mayFindWay();
 
 /// Makes the request, up to three times and each against a limit. A time-out is thrown as a network error.
 Task<> runAuthRequest(AuthManner manner, std::function<Task<>()> request);

@@ -1,7 +1,9 @@
 #include "TAVIUIKit/signin/AuthViewModel.h"
 
 #include "Platform/texts/Texts.h"
+#include "Platform/texts/Wording.h"
 #include "TAVICore/account/IdentityProviders.h"
+#include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVIUIKit/signin/AuthErrors.h"
 #include "TAVIUIKit/signin/AuthHooks.h"
@@ -41,7 +43,7 @@ QString AuthViewModel::hint() const
         names << localized("auth_block_taviid");
     if (linksApple_ || !isReturning_ || names.isEmpty())
         return {};
-    return localized("auth_reauth_hint", names.join(localized("auth_reauth_hint_separator") + ' '));
+    return localized("auth_reauth_hint", listText(names));
 }
 
 QString AuthViewModel::year() const
@@ -57,6 +59,11 @@ bool AuthViewModel::offersApple() const
 bool AuthViewModel::offersGoogle() const
 {
     return bool(IdentityProviders::shared().google);
+}
+
+bool AuthViewModel::offersCode() const
+{
+    return BrandConfig::current().qrEnabled;
 }
 
 bool AuthViewModel::isAtApple() const

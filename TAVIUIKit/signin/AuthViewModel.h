@@ -24,6 +24,8 @@ class AuthViewModel : public QObject {
     Q_PROPERTY(QString year READ year CONSTANT)
     Q_PROPERTY(bool offersApple READ offersApple CONSTANT)
     Q_PROPERTY(bool offersGoogle READ offersGoogle CONSTANT)
+    /// Whether the brand lets people sign in with the code of another device.
+    Q_PROPERTY(bool offersCode READ offersCode CONSTANT)
 
     Q_PROPERTY(bool appleFlowInFlight READ isAtApple NOTIFY changed)
     Q_PROPERTY(bool googleFlowInFlight READ isAtGoogle NOTIFY changed)
@@ -41,6 +43,7 @@ public:
     QString year() const;
     bool offersApple() const;
     bool offersGoogle() const;
+    bool offersCode() const;
     bool isAtApple() const;
     bool isAtGoogle() const;
     bool isLoading() const;

@@ -22,15 +22,21 @@ namespace {
 using Stage = AuthWaitProgress::Stage;
 using Operation = std::function<Task<AuthResponse>()>;
 
-/// What comes before every request, and is not timed: the person may be asked things here.
-Task<> prepare()
+/// What comes before every request, and is not timed: the person may be asked things here. False when no way to the
+/// service was found.
+Task<bool> prepare()
 {
     co_await requireKeychain();
     const auto &preflight = AuthHooks::shared().preflight;
-    const bool hasWay = !preflight || co_await preflight();
+    const bool hasWay = !preflight || !mayFindWay() || co_await preflight();
     if (co_await isCancelled())
         throw TaskCancelled();
-    if (!hasWay)
+    co_return hasWay;
+}
+
+Task<> prepareOrStop()
+{
+    if (!co_await prepare())
         throwNoRoute();
 }
 
@@ -76,29 +82,35 @@ Task<> signIn(SignInWay door, AuthManner manner, Operation request)
     showWait(Stage::preparing);
 }
 
-Task<AuthResponse> signInQuietly(SignInWay door, Operation request)
+void reportAccountSwitch(const AuthResponse &reply)
 {
-    co_await prepare();
-    const AccountEpoch asked;
-    const auto reply = co_await authReply(AuthManner::quiet, request);
-    co_await completeSignIn(reply, door, asked);
-    co_return reply;
+    AppLogger::auth.error("Merge switched the account — moving identity to the survivor");
+    const auto id = [](std::optional<qint64> user) { return user ? QJsonValue(*user) : QJsonValue(); };
+    ClientEventQueue::shared().track(
+        {.event = "account_switched",
+         .result = "email_code",
+         .context = {{"survivor", id(reply.survivorUserId)}, {"previous", id(reply.previousUserId)}}});
+    ClientEventQueue::shared().persistNow();
+    start(ClientEventQueue::shared().flush());
 }
 
-Task<> signInByEmail(Operation request)
+Task<> sendAndComplete(SignInWay door, Operation request, AccountEpoch asked)
 {
-    return attempt(SignInWay::email, [request]() -> Task<> {
-        const auto reply = co_await signInQuietly(SignInWay::email, request);
-        if (reply.accountSwitched == true) {
-            AppLogger::auth.error("Merge switched the account — moving identity to the survivor");
-            const auto id = [](std::optional<qint64> user) { return user ? QJsonValue(*user) : QJsonValue(); };
-            ClientEventQueue::shared().track(
-                {.event = "account_switched",
-                 .result = "email_code",
-                 .context = {{"survivor", id(reply.survivorUserId)}, {"previous", id(reply.previousUserId)}}});
-            ClientEventQueue::shared().persistNow();
-            start(ClientEventQueue::shared().flush());
-        }
+    const auto reply = co_await request();
+    co_await completeSignIn(reply, door, asked);
+    if (door == SignInWay::email && reply.accountSwitched == true)
+        reportAccountSwitch(reply);
+}
+
+/// Goes on without a way too, since the service may only be slow. What was sent outlives the screen: the service may
+/// have used the code up and merged two accounts, and its answer is the only way into the one that remains.
+Task<> signInQuietly(SignInWay door, Operation request)
+{
+    return attempt(door, [=]() -> Task<> {
+        co_await prepare();
+        const AccountEpoch asked;
+        co_await runAuthRequest(AuthManner::quiet,
+                                [=]() -> Task<> { co_await start(sendAndComplete(door, request, asked)); });
     });
 }
 
@@ -109,9 +121,22 @@ IdentitySignIn identityOptions()
             .retryStandaloneOnConflict = true};
 }
 
+/// A guest is known by the device's id alone, which can't be a provisional one.
+Task<> requireDeviceId()
+{
+    co_await Keychain::shared().unlock();
+    for (const auto &service : std::as_const(AuthHooks::shared().legacyMigrationServices))
+        SharedAuthKeychain::migrateFromAppKeychain(service);
+    SharedAuthKeychain::getOrCreateDeviceId();
+    if (SharedAuthKeychain::isDeviceIdProvisional()) {
+        AnomalyReporter::report("device_auth_refused_provisional_id", {{"path", "vm_skip_auth"}});
+        throw KeychainRefused();
+    }
+}
+
 Task<AppleCredential> askApple()
 {
-    co_await AuthWaitProgress::shared().runTracked(prepare());
+    co_await AuthWaitProgress::shared().runTracked(prepareOrStop());
     auto credential = co_await IdentityProviders::shared().apple();
     if (credential.identityToken.isEmpty())
         throw DoorError(textKey("auth_error_invalid_apple_credential"));
@@ -141,10 +166,8 @@ Task<> doors::asGuest()
 {
     return attempt(SignInWay::device, []() -> Task<> {
         showWait(Stage::checking);
-        co_await requireKeychain();
-        for (const auto &service : std::as_const(AuthHooks::shared().legacyMigrationServices))
-            SharedAuthKeychain::migrateFromAppKeychain(service);
-        co_await prepare();
+        co_await requireDeviceId();
+        co_await prepareOrStop();
         if (SharedAuthKeychain::identityBeforeThisLaunch() == SharedAuthKeychain::DeviceIdentity::existed)
             AnomalyReporter::report("guest_door_open_with_identity");
         co_await signIn(SignInWay::device, AuthManner::door, [] { return authAsThisDevice(); });
@@ -157,7 +180,7 @@ Task<> doors::withGoogle(std::function<void(bool)> isWithPerson)
         const auto &provider = IdentityProviders::shared().google;
         if (!provider)
             throw DoorError(textKey("error_google_unavailable"));
-        co_await AuthWaitProgress::shared().runTracked(prepare());
+        co_await AuthWaitProgress::shared().runTracked(prepareOrStop());
         isWithPerson(true);
         const auto token = co_await provider();
         isWithPerson(false);
@@ -214,25 +237,24 @@ Task<TaviEmailCodeInfo> doors::requestCode(QString email)
 
 Task<> doors::withCode(QString email, QString code, EmailCodeIntent intent)
 {
-    return signInByEmail(
-        [=] { return api::verifyEmailCode(email, code, SharedAuthKeychain::getOrCreateDeviceId(), intent); });
+    return signInQuietly(SignInWay::email, [=] {
+        return api::verifyEmailCode(email, code, SharedAuthKeychain::getOrCreateDeviceId(), intent);
+    });
 }
 
 Task<> doors::withPassword(QString email, QString password)
 {
-    return signInByEmail([=] { return api::login(email, password); });
+    return signInQuietly(SignInWay::email, [=] { return api::login(email, password); });
 }
 
 Task<> doors::withNewAccount(QString email, QString password, QString name)
 {
-    return signInByEmail([=] { return api::registerAccount(email, password, name); });
+    return signInQuietly(SignInWay::email, [=] { return api::registerAccount(email, password, name); });
 }
 
 Task<> doors::withMergeCode(std::optional<QString> token, std::optional<QString> shortCode)
 {
-    return attempt(SignInWay::merge, [=]() -> Task<> {
-        co_await signInQuietly(SignInWay::merge, [=] { return api::loginWithQR(token, shortCode); });
-    });
+    return signInQuietly(SignInWay::merge, [=] { return api::loginWithQR(token, shortCode); });
 }
 
 Task<> doors::withPartnerLoginToken(QString token)

@@ -16,6 +16,7 @@ FocusScope {
     property alias returningSignIn: viewModel.returningSignIn
     property alias linksApple: viewModel.linksApple
     property real currentUserId: 0
+    readonly property alias offersCode: viewModel.offersCode
     default property alias extras: extras.data
 
     signal succeeded()

@@ -153,7 +153,7 @@ void TaviEmailCodeModel::showError(const std::exception_ptr &error, bool isOfPas
 {
     if (isAuthCancellation(error) || errorAs<TaviAuthConsentMissing>(error))
         return;
-    // The general texts know of neither a wrong password nor the keychain.
-    error_ = isOfPassword || errorAs<KeychainRefused>(error) ? authDoorErrorText(error, SignInWay::email)
-                                                             : UserFacingError::message(error);
+    // The general texts know of no wrong password.
+    error_ = isOfPassword || authObstacleText(error) ? authDoorErrorText(error, SignInWay::email)
+                                                     : UserFacingError::message(error);
 }

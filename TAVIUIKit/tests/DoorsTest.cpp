@@ -117,7 +117,8 @@ TEST(DoorsTest, EachFailureHasItsLine)
     EXPECT_EQ(line(APIError::serverError(503, "Oops")), localized("server_unavailable"));
     EXPECT_EQ(line(APIError::serverError(400, "Not today")), "Not today");
     EXPECT_EQ(line(APIError::httpError(400)), localized("error_unknown"));
-    EXPECT_EQ(line(transportError(URLError::TimedOut)), localized("auth_error_network"));
+    EXPECT_EQ(line(transportError(URLError::CannotFindHost)), localized("auth_error_service_unreachable"));
+    EXPECT_EQ(line(transportError(URLError::NotConnectedToInternet)), localized("auth_error_network"));
     EXPECT_EQ(line(AppleSignInError(AppleSignInError::Failed)), localized("auth_error_apple_unavailable"));
     EXPECT_TRUE(isAuthCancellation(std::make_exception_ptr(transportError(URLError::Cancelled))));
     EXPECT_EQ(authRetryNote(std::make_exception_ptr(transportError(URLError::TimedOut)), 2),
@@ -171,6 +172,6 @@ TEST(DoorsTest, TheHostCanKeepADoorShutAndTakeOverAFailure)
     retry();
     settle();
     EXPECT_EQ(preflights, 2);
-    EXPECT_EQ(model.property("errorMessage"), localized("auth_error_network"));
+    EXPECT_EQ(model.property("errorMessage"), localized("auth_error_service_unreachable"));
     EXPECT_FALSE(model.isLoading());
 }

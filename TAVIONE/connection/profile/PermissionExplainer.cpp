@@ -38,17 +38,28 @@ Task<bool> PermissionExplainer::awaitExplainer()
     }
     if (!explaining_.state() || explaining_.isDone())
         explaining_ = tasks_.start(hook_.explain);
+    ++waiters_;
+    const auto waited = qScopeGuard([this] { --waiters_; });
     try {
         if (co_await waitForTaskWithDeadline(explaining_))
             co_return true;
     } catch (const VPNManagerError &) {
         co_return false;
+    } catch (const TaskCancelled &) {
+        if (waiters_ == 1)
+            abandon();
+        throw;
     }
     AppLogger::vpn.error("awaitExplainer: explainer never resumed within 120s — refusing (orphaned continuation?)");
+    abandon();
+    co_return false;
+}
+
+void PermissionExplainer::abandon()
+{
     explaining_ = {};
     if (hook_.abandon)
         hook_.abandon();
-    co_return false;
 }
 
 Task<bool> PermissionExplainer::isNeedless()

@@ -23,10 +23,12 @@ public:
 
 private:
     Task<bool> isNeedless();
+    void abandon();
 
     Hook hook_;
     Promise<> installed_;
     Task<> explaining_;
+    int waiters_ = 0;
     TaskOwner tasks_;
 };
 

@@ -1,4 +1,4 @@
-#include "TAVIONE/signin/MacRootModel.h"
+#include "TAVIONE/firstrun/MacRootModel.h"
 
 #include "Platform/defaults/Defaults.h"
 #include "TAVICore/account/CurrentAccount.h"
@@ -6,8 +6,8 @@
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/events/Telemetry.h"
-#include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
+#include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/signin/AuthAdapter.h"
 #include "TAVIONE/signin/DeviceSignIn.h"
@@ -51,23 +51,20 @@ void MacRootModel::open(bool atSignIn)
 
 void MacRootModel::startAuthFlow()
 {
-    auto &keychain = KeychainHelper::shared();
-    if (ServiceChannelGate::signedOutDeliberately()) {
-        AppLogger::app.info(
-            "macOS: launch found a deliberate sign-out — presenting the sign-in doors, touching nothing");
-        show(Doors);
-    } else if (keychain.getToken()) {
+    using enum FirstRunCoordinator::WayIn;
+    switch (FirstRunCoordinator::wayIn()) {
+    case signedIn:
         show(Idle);
-        CurrentAccount::shared().publish();
-    } else if (DeviceSignIn::knownUserNeedsDoors()) {
-        AppLogger::app.info("macOS: known linked user without token — sign-in doors, not marked authenticated");
-        show(Doors);
-    } else if (!keychain.getUserInfo() && !ServiceChannelGate::hasPassedSignInScreen()) {
-        show(IdentityProviders::shared().apple ? Gate : Doors);
-    } else if (DeviceSignIn::shared().isPaused()) {
-        show(Doors);
-    } else {
-        beginAttempt();
+        // The window closes when it hears of the session.
+        return CurrentAccount::shared().publish();
+    case silent:
+        return beginAttempt();
+    case firstSignIn:
+        return show(IdentityProviders::shared().apple ? Gate : Doors);
+    case signedOutByChoice:
+    case ownDoor:
+    case paused:
+        return show(Doors);
     }
 }
 

@@ -1,0 +1,216 @@
+// Which window is due when a silent sign-in fails, and when a guest is asked to link, in real windows.
+
+#include "TAVICore/account/AccountCaches.h"
+#include "TAVICore/account/UserProfile.h"
+#include "TAVIONE/connection/restricted/ServiceChannelGate.h"
+#include "TAVIONE/firstrun/FirstRunCoordinator.h"
+#include "TAVIONE/tests/FirstRunFixture.h"
+
+namespace {
+
+class DueWindow : public FirstRun {
+protected:
+    DueWindow()
+    {
+        haveRunBefore();
+        service.lendServiceAccount();
+    }
+
+    /// Leaves a device that has been through the first run, and knows of no account.
+    static void loseTheSession()
+    {
+        KeychainHelper::shared().deleteUserInfo();
+        CurrentAccount::shared().expire();
+    }
+    void lockTheKeyring()
+    {
+        world.keychain.locked = world.keychain.refuses = true;
+        CurrentAccount::shared().publish();
+    }
+    void launchAndOpen()
+    {
+        launch();
+        Presence::open();
+    }
+    void expectTheDoors()
+    {
+        pass(3s);
+        ASSERT_EQ(openWindows(), "Auth");
+        EXPECT_TRUE(at(Auth).sees(localized("auth_guest_title")));
+        EXPECT_TRUE(world.vpn.starts.isEmpty());
+    }
+};
+
+class GuestPrompt : public DueWindow {
+protected:
+    GuestPrompt() { UserProfileCache::save({.id = userId()}); }
+
+    Hands askForCode()
+    {
+        auto hands = at(MacWindowManager::GuestLinkPrompt);
+        hands.type("email", address);
+        hands.click("requestCode");
+        return hands;
+    }
+
+    const QString address = "robin@example.org";
+};
+
+} // namespace
+
+TEST_F(DueWindow, ADeviceThatTheServiceRefusesGetsTheDoors)
+{
+    loseTheSession();
+    service.troubles = {{.path = "/auth/device", .status = 403}};
+    launchAndOpen();
+    expectTheDoors();
+
+    // Also when the sign-in window is the one to try.
+    windows.showOnboardingWindow();
+    windows.close(Auth);
+    pass(61s, 5s);
+    FirstRunCoordinator::shared().askForSignIn(false);
+    windows.close(Onboarding);
+    expectTheDoors();
+}
+
+TEST_F(DueWindow, ALockedKeyringLeadsToTheDoorsUntilItHasOpened)
+{
+    lockTheKeyring();
+    launchAndOpen();
+    expectTheDoors();
+    at(Auth).click(localized("auth_guest_title"));
+    EXPECT_TRUE(at(Auth).waitFor(localized("auth_error_keychain")));
+    EXPECT_TRUE(logged("device_auth_refused_provisional_id path=vm_skip_auth"));
+
+    world.keychain.locked = false;
+    FirstRunCoordinator::shared().open(Settings);
+    pass(1s);
+    EXPECT_EQ(openWindows(), "Settings");
+    EXPECT_TRUE(isSignedIn());
+}
+
+TEST_F(DueWindow, AServiceOutOfReachLeadsToTheSetupAndSkippingThatToTheDoors)
+{
+    launchAndOpen();
+    pass(2s);
+    service.troubles = {{.silent = true}};
+    loseTheSession();
+    auto setup = at(InitSetup);
+    at(Gate);
+    closeByHand(Gate);
+    ASSERT_TRUE(passUntil([&] { return setup.sees(localized("skip")); }));
+    EXPECT_TRUE(setup.sees(localized("init_restricted_wait")) && setup.sees(localized("mac_init_connect_hint")));
+    setup.click(localized("skip"));
+    expectTheDoors();
+}
+
+TEST_F(DueWindow, AFirstSetupThatIsRefusedGivesWayAndComesBackAfterTheSignIn)
+{
+    Defaults::standard().remove("hasCompletedMacInitSetup");
+    loseTheSession();
+    service.troubles = {{.path = "/auth/device", .status = 403}};
+    launchAndOpen();
+    expectTheDoors();
+    signInByCode("robin@example.org");
+    at(InitSetup);
+}
+
+TEST_F(DueWindow, TheSetupSignsNobodyInWhoHasSignedOut)
+{
+    loseTheSession();
+    ServiceChannelGate::markSignedOutDeliberately(true);
+    launch();
+    windows.showInitSetupWindow();
+    expectTheDoors();
+    EXPECT_TRUE(logged("silent_auth_refused_after_signout path=mac_init_setup"));
+}
+
+TEST_F(DueWindow, TheGateClosesWithTheLastWhoWaitsForIt)
+{
+    launchAndOpen();
+    auto &manager = VPNManager::shared();
+    const auto first = start(manager.createVPNConfiguration()), second = start(manager.createVPNConfiguration());
+    at(Gate);
+    first.cancel();
+    pass(1s);
+    EXPECT_EQ(openWindows(), "Main Gate");
+    second.cancel();
+    pass(1s);
+    EXPECT_EQ(openWindows(), "Main");
+
+    const auto third = start(manager.createVPNConfiguration());
+    allowTheVPN();
+    EXPECT_TRUE(passUntil([&] { return third.isDone(); }) && third.result());
+}
+
+TEST_F(DueWindow, TheGateBlamesNobodyForAMissingVPNService)
+{
+    launchAndOpen();
+    for (const auto *call : {"loadAll", "save"})
+        world.vpn.failingCalls[call] = VPNError(VPNError::serviceUnavailable, "no such service");
+    windows.showGateWindow();
+    allowTheVPN();
+    EXPECT_TRUE(at(Gate).waitFor(localized("sysext_required_message")));
+    EXPECT_FALSE(at(Gate).sees(localized("vpn_gate_denied")));
+}
+
+TEST_F(GuestPrompt, WithoutATrayItFollowsTheMainWindow)
+{
+    launch();
+    pass(2s);
+    EXPECT_EQ(openWindows(), "");
+    auto prompt = at(MacWindowManager::GuestLinkPrompt);
+    EXPECT_EQ(openWindows(), "Main GuestLinkPrompt");
+    prompt.click(localized("apple_link_prompt_skip"));
+    pass(5s);
+    EXPECT_EQ(openWindows(), "Main");
+    EXPECT_FALSE(ended);
+}
+
+TEST_F(GuestPrompt, ItWaitsForTheLaunch)
+{
+    haveATray();
+    launch();
+    EXPECT_EQ(openWindows(), "");
+    pass(2s);
+    EXPECT_EQ(openWindows(), "GuestLinkPrompt");
+}
+
+TEST_F(GuestPrompt, ItNeverStandsBesideAnUnfinishedSetup)
+{
+    Defaults::standard().remove("hasCompletedMacInitSetup");
+    launch();
+    at(InitSetup);
+    EXPECT_EQ(openWindows(), "InitSetup");
+    EXPECT_FALSE(Defaults::standard().has("tavi.guestLinkPrompt.lastShownAt"));
+}
+
+TEST_F(GuestPrompt, ItsDoorLeavesTheVPNAlone)
+{
+    launch();
+    at(MacWindowManager::GuestLinkPrompt);
+    service.troubles = {{.silent = true}};
+    const auto hands = askForCode();
+    EXPECT_TRUE(passUntil([&] { return hands.sees(localized("auth_error_service_unreachable")); }));
+    EXPECT_EQ(openWindows(), "Main GuestLinkPrompt");
+    EXPECT_TRUE(world.vpn.starts.isEmpty());
+}
+
+TEST_F(GuestPrompt, ACodeThatWasSentOutlivesIt)
+{
+    auto &other = service.accounts.ofIdentity(Accounts::email, address, {});
+    other.isKnown = true;
+    const auto survivor = other.profile.id;
+    launch();
+    auto hands = askForCode();
+    ASSERT_TRUE(passUntil([&] { return hands.sees("code"); }));
+    service.troubles = {{.path = "/auth/verify-code", .delay = 3}};
+    hands.type("code", service.emailCodes[address].digits);
+    pass(1s);
+    closeByHand(MacWindowManager::GuestLinkPrompt);
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    pass(5s);
+    EXPECT_EQ(userId(), survivor);
+    EXPECT_EQ(events("account_switched").size(), 1);
+}
