@@ -75,7 +75,9 @@ Observation VPNClient::observeStatus(std::function<void(const QString &, TunnelS
 void VPNClient::apply(const TunnelState &state)
 {
     auto &connection = connectionOf(state.profile);
-    connection.lastError_ = state.lastError;
+    // A start that was refused for the person's wish says less than what ended the tunnel before it.
+    if (!connection.lastError_ || !state.lastError || !state.lastError->waitsFor)
+        connection.lastError_ = state.lastError;
     connection.deviceName_ = state.deviceName;
     if (connection.status == state.status)
         return;

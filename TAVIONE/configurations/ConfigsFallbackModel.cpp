@@ -6,6 +6,7 @@
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVIONE/configurations/VPNConfig.h"
+#include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/config/ProtectedSource.h"
 #include "TAVIONE/connection/restricted/VPNRepairService.h"
 #include "TAVIONE/signin/AuthAdapter.h"
@@ -34,12 +35,12 @@ Task<bool> runRepair(bool clearsCache)
         AuthAdapter::clearConfigurationCaches();
         co_await sleep(0.5s);
     }
-    if (co_await VPNRepairService::run(VPNRepairService::RepairSource::configsFallback)
-        != VPNRepairService::RepairOutcome::success)
-        co_return false;
-    // The repair fetches a configuration only along with a sign-in.
-    if (isListEmpty())
-        co_await fetchProtectedSource();
+    const bool isRepaired = co_await VPNRepairService::run(VPNRepairService::RepairSource::configsFallback)
+        == VPNRepairService::RepairOutcome::success;
+    // The repair fetches a configuration only along with a sign-in, and without one leaves the service channel up.
+    if (!isListEmpty() || !(isRepaired || VPNManager::shared().isOnServiceChannel()))
+        co_return isRepaired;
+    co_await fetchProtectedSource();
     co_return !isListEmpty();
 }
 

@@ -130,8 +130,8 @@ void VPNManager::statusDidChange(const VPNStatus &now, const VPNStatus &old)
     const bool isHeld = recovery_->hold.isPlannedTeardownHold();
     if (now != VPNStatus::connecting)
         recovery_->attemptEnded();
-    else if (!isHeld)
-        recovery_->attemptBegan(old == VPNStatus::connected);
+    else if (!isHeld && !flow_->isConnectCommitted())
+        recovery_->othersAttemptBegan(old == VPNStatus::connected);
 
     if (now == VPNStatus::connected)
         tunnelCameUp();
@@ -218,6 +218,7 @@ void VPNManager::acceptConnected()
     recovery_->drops.wasConnected = true;
     setStatus(VPNStatus::connected);
     isManualDisconnect = false;
+    profile_->armOnDemand();
     VPNConnectionClock::shared().startConnectionTimer();
     traffic_->runPingProbe();
 }

@@ -130,6 +130,12 @@ void Launch::watchNotices()
     observations_.push_back(vpn.noInternetNoticeToken.observe(noInternet, Published<int>::SkipFirst));
     observations_.push_back(
         World::shared<DefaultsSuites>().isRefused.observe(nothingIsKept, Published<bool>::SkipRepeats));
+    observations_.push_back(vpn.status.observe([](const VPNStatus &status) {
+        if (status == VPNStatus::connected) {
+            MacFeedbackCenter::shared().withdraw("no_internet");
+            MacFeedbackCenter::shared().withdraw("foreign_vpn");
+        }
+    }));
 }
 
 void Launch::showInterface()

@@ -367,7 +367,8 @@ TEST_F(ConnectFlowTest, OnlyAFaultOfTheProfileCountsAsAMissingPermission)
             EXPECT_THROW(outcome(connecting), VPNManagerError);
         else
             EXPECT_THROW(outcome(connecting), VPNError);
-        EXPECT_TRUE(messages.contains(isPermission ? localized("vpn_permission_denied_message") : "It failed"));
+        EXPECT_TRUE(messages.contains(isPermission ? localized("vpn_permission_denied_message")
+                                                   : localized("vpn_service_unavailable")));
         EXPECT_EQ(vpn().requiresVPNPermission, isPermission);
         EXPECT_EQ(vpn().showPermissionMissingNotice, code == VPNError::configurationReadWriteFailed);
         pass(120s, 2s);

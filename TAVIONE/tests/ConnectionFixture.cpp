@@ -7,24 +7,22 @@
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVIONE/connection/profile/PermissionExplainer.h"
+#include "TAVIONE/connection/restricted/RestrictedNetworkDetector.h"
 #include "TAVIONE/network/RawReachability.h"
 
 #include <QTcpSocket>
 
 #include <iostream>
 
-static bool hasNetwork()
-{
-    return Network::shared().path->isSatisfied();
-}
-
 ConnectionTest::ConnectionTest()
 {
     resolver_.listen(QHostAddress::LocalHost);
     QObject::connect(&resolver_, &QTcpServer::newConnection, [this] { delete resolver_.nextPendingConnection(); });
     RawReachability::resolverPort = resolver_.serverPort();
+    for (auto &canary : RestrictedNetworkDetector::shared().canaries)
+        canary.port = resolver_.serverPort();
     layNames();
-    world.vpn.onStart = [](TestVPN::Start) -> Task<> {
+    world.vpn.onStart = [this](TestVPN::Start) -> Task<> {
         if (DesiredState::get() == false) {
             VPNError refusal("ZuriruExt", -4, "The app has the VPN switched off");
             refusal.waitsFor = {BrandConfig::current().appGroup, DesiredState::key};
@@ -55,6 +53,7 @@ VPNManager &ConnectionTest::vpn()
     if (!manager_) {
         manager_ = &VPNManager::shared();
         manager_->explainer().install({[]() -> Task<> { co_return; }});
+        RestrictedNetworkDetector::shared().start();
         settle();
     }
     return *manager_;
@@ -88,6 +87,17 @@ void ConnectionTest::setNetwork(bool isThere)
     layNames();
 }
 
+void ConnectionTest::setUplink(bool isThere)
+{
+    hasUplink_ = isThere;
+    layNames();
+}
+
+bool ConnectionTest::hasNetwork() const
+{
+    return hasUplink_ && Network::shared().path->isSatisfied();
+}
+
 void ConnectionTest::layNames()
 {
     const auto lead = [this](const QString &name, bool isReachable, const QString &address = "127.0.0.1") {
@@ -101,6 +111,8 @@ void ConnectionTest::layNames()
         lead(entry.name, hasNetwork());
     for (const auto &resolver : RawReachability::publicResolvers)
         lead(resolver, hasNetwork() && carriesTraffic);
+    for (const auto &canary : RestrictedNetworkDetector::shared().canaries)
+        lead(canary.host, hasNetwork() && reachesCanaries);
 }
 
 void ConnectionTest::drain()

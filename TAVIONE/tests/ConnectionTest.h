@@ -12,8 +12,8 @@
 #include <QTcpServer>
 
 /// The ground of the connection's tests: the whole manager, for a person who is signed in at the stand-in for the
-/// service. Tunnels are those of `world.vpn`: left alone, they rise at once and carry traffic. A failed test
-/// prints its log.
+/// service, with the watchdogs of a launch. Tunnels are those of `world.vpn`: left alone, they rise at once, carry
+/// traffic and are armed for on-demand. A failed test prints its log.
 class ConnectionTest : public testing::Test {
 protected:
     ConnectionTest();
@@ -32,6 +32,8 @@ protected:
     void switchInWidget(bool on);
     /// Gives or takes the network. Without it no name resolves, nothing answers, and no tunnel rises.
     void setNetwork(bool isThere);
+    /// Gives or takes the router's uplink. Without it the system still sees a network, but nothing works either.
+    void setUplink(bool isThere);
 
     /// Turns the clock in steps, and before each lets all that is on the wire arrive.
     void pass(Seconds duration, Seconds step = 0.25s);
@@ -55,6 +57,8 @@ protected:
 
     /// Whether bytes come through a tunnel that is up, and the public resolvers answer.
     bool carriesTraffic = true;
+    /// Whether the hosts answer by which an open network is told from a restricted one.
+    bool reachesCanaries = true;
 
     const RecordedLog log;
     TestWorld world;
@@ -63,7 +67,9 @@ protected:
 private:
     void turn(Seconds step);
     void layNames();
+    bool hasNetwork() const;
 
+    bool hasUplink_ = true;
     QTcpServer resolver_;
     QList<ClientEventQueue::Event> uploaded_;
     VPNManager *manager_ = nullptr;

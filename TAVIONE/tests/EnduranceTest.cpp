@@ -7,7 +7,6 @@
 #include "TAVIONE/connection/entries/EntryChooser.h"
 #include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
-#include "TAVIONE/connection/restricted/RestrictedNetworkDetector.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 
 #include <random>
@@ -49,7 +48,6 @@ TEST_F(EnduranceTest, AfterAnHourWithoutANetworkTheTunnelIsBack)
 
 TEST_F(EnduranceTest, SoIsOneWhoseEngineWaitedForTheNetwork)
 {
-    RestrictedNetworkDetector::shared().start();
     ASSERT_TRUE(connect());
     pass(1s);
     setNetwork(false);

@@ -164,4 +164,16 @@ TEST_F(LocationSwitch, OneThatAnEarlierRunLeftUnfinishedRestoresTheWishForTenMin
     }
 }
 
+TEST_F(LocationSwitch, OneThatAnEarlierRunLeftUnfinishedConnectsAtOnceUnlessSwitchedOff)
+{
+    for (const bool isSwitchedOff : {true, false}) {
+        vpn().disconnect(true);
+        pass(6s);
+        DesiredState::setSwitchedOff(isSwitchedOff);
+        AppGroup::defaults().set(inFlightKey, world.clock.now());
+        LocationSwitchCoordinator::restoreAfterInterruptedSwitch();
+        EXPECT_EQ(passUntilShown(VPNStatus::connected, 10s), !isSwitchedOff);
+    }
+}
+
 } // namespace

@@ -1,11 +1,18 @@
 #include "Platform/testing/TestNotifications.h"
 #include "Platform/testing/TestVPN.h"
+#include "Platform/texts/Texts.h"
 #include "Platform/values/Messages.h"
 #include "TAVICore/account/AccountMessages.h"
+#include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/policy/ClientPolicy.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/LivenessGiveUp.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
+#include "TAVIONE/connection/config/StoredConfig.h"
+#include "TAVIONE/connection/entries/EntryChooser.h"
+#include "TAVIONE/connection/flow/ConnectFlow.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/connection/profile/TunnelProfile.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/tests/ConnectionTest.h"
@@ -22,14 +29,25 @@ protected:
         pass(5s);
         world.vpn.starts.clear();
     }
-    /// So that nobody but the application raises the tunnel.
-    void connectUnarmed()
+    /// Connects on an entry, and waits until on-demand is armed.
+    void connectAndRest()
     {
+        connectOnce();
         ASSERT_TRUE(connect());
         pass(1s);
-        vpn().profile().disableOnDemand(true);
-        settle();
+        ASSERT_TRUE(isArmed());
         world.vpn.starts.clear();
+    }
+    bool isArmed() { return world.vpn.profiles().first().isOnDemandEnabled; }
+    static qsizetype notifications() { return TestNotifications::shared().shown.size(); }
+    /// Lets the starts hang while the condition holds.
+    void hangStarts(std::function<bool()> hangs)
+    {
+        world.vpn.onStart = [this, hangs, usual = world.vpn.onStart](TestVPN::Start start) -> Task<> {
+            world.vpn.holdsStarts = hangs();
+            if (!world.vpn.holdsStarts)
+                co_await usual(start);
+        };
     }
     void failAllStarts()
     {
@@ -66,6 +84,7 @@ TEST_F(RecoveryTest, FailedAttemptsGoOnUntilNoneIsLeftAndThePersonIsToldOnce)
     ASSERT_EQ(events("connect_series").size(), 1);
     EXPECT_EQ(events("connect_series").first().result, "failed");
     EXPECT_EQ(events("connect_notice_shown").size(), 1);
+    EXPECT_EQ(notifications(), 0);
 
     world.vpn.onStart = {};
     EXPECT_TRUE(connect());
@@ -153,9 +172,8 @@ TEST_F(RecoveryTest, AnAttemptCutForLackOfAPathComesBackWithTheNetwork)
     press();
     ASSERT_TRUE(passUntil([this] { return world.vpn.status() == TunnelStatus::connecting; }));
     setNetwork(false);
-    vpn().disconnect(false, "no_path");
-    world.vpn.holdsStarts = false;
     pass(30s);
+    world.vpn.holdsStarts = false;
     EXPECT_EQ(shown(), VPNStatus::disconnected);
     EXPECT_TRUE(VPNEntries::shared().recentlyFailedAt().isEmpty());
     setNetwork(true);
@@ -164,13 +182,14 @@ TEST_F(RecoveryTest, AnAttemptCutForLackOfAPathComesBackWithTheNetwork)
 
 TEST_F(RecoveryTest, AShortDropIsMendedUnseen)
 {
-    connectUnarmed();
+    connectAndRest();
     QList<VPNStatus> seen;
     const auto watch = vpn().effectiveStatus.observe([&](const VPNStatus &status) { seen << status; });
+    world.vpn.holdsStarts = true;
     world.vpn.killExtension();
-    settle();
+    pass(1s);
     EXPECT_NE(status(), VPNStatus::connected);
-    world.vpn.raise();
+    world.vpn.finishStart();
     pass(10s);
     EXPECT_EQ(status(), VPNStatus::connected);
     EXPECT_EQ(seen, QList<VPNStatus>{VPNStatus::connected});
@@ -178,7 +197,7 @@ TEST_F(RecoveryTest, AShortDropIsMendedUnseen)
 
 TEST_F(RecoveryTest, ATunnelThatFallsWhileItReconnectsIsADropAndNoFailedAttempt)
 {
-    connectUnarmed();
+    connectAndRest();
     world.vpn.setReasserting(true);
     pass(1s);
     ASSERT_EQ(status(), VPNStatus::connecting);
@@ -191,13 +210,13 @@ TEST_F(RecoveryTest, ATunnelThatFallsWhileItReconnectsIsADropAndNoFailedAttempt)
 
 TEST_F(RecoveryTest, ADropThatCantBeMendedIsGivenUpAfterFiveAttempts)
 {
-    connectUnarmed();
+    connectAndRest();
     failAllStarts();
     world.vpn.killExtension();
     pass(30s);
     EXPECT_FALSE(vpn().showConnectFailedSheet);
     ASSERT_TRUE(passUntilSheet());
-    EXPECT_EQ(world.vpn.starts.size(), 5);
+    EXPECT_EQ(log.lines().filter("Unexpected disconnect, attempting reconnect").size(), 5);
     expectRest();
     EXPECT_EQ(events("bg_reconnect_failed").size(), 1);
     EXPECT_EQ(TestNotifications::shared().shown.value(0).id, "vpn_bg_reconnect_failed");
@@ -210,33 +229,219 @@ TEST_F(RecoveryTest, ADropThatCantBeMendedIsGivenUpAfterFiveAttempts)
     EXPECT_TRUE(passUntilShown(VPNStatus::connected));
 }
 
-TEST_F(RecoveryTest, NothingIsRaisedAgainstThePersonsSettingOrTheTunnelsVerdict)
+TEST_F(RecoveryTest, WithAutoReconnectOffOnlyOnDemandRaisesAFallenTunnel)
 {
-    connectUnarmed();
+    connectAndRest();
     vpn().setAutoReconnectEnabled(false);
+    failAllStarts();
+    world.vpn.calls.clear();
     world.vpn.killExtension();
-    expectRest();
+    pass(120s, 2s);
+    EXPECT_FALSE(world.vpn.calls.contains("start"));
     EXPECT_FALSE(vpn().showConnectFailedSheet);
+}
 
-    vpn().setAutoReconnectEnabled(true);
-    connectUnarmed();
-    LivenessGiveUp::note();
+TEST_F(RecoveryTest, AfterTheTunnelsVerdictThePersonIsToldAndDecides)
+{
+    for (const int showsNotice : {1, 0}) {
+        connectAndRest();
+        TestNotifications::shared().shown.clear();
+        ClientPolicy::absorb({{"showBackgroundReconnectFailed", showsNotice}});
+        DesiredState::set(false, "monitor_carried_nothing");
+        LivenessGiveUp::askToDisarm();
+        LivenessGiveUp::note();
+        world.vpn.drop(VPNError("ZuriruExt", 0, "Carries nothing"));
+        pass(5s);
+        expectRest();
+        EXPECT_EQ(world.vpn.starts.size(), 1) << "on-demand's knock";
+        EXPECT_EQ(vpn().profile().connection()->lastError().value_or(VPNError()).text, "Carries nothing");
+        EXPECT_EQ(events("connect_notice_shown").last().reason, "liveness_gave_up");
+        EXPECT_EQ(notifications(), showsNotice);
+    }
+}
+
+TEST_F(RecoveryTest, ATunnelThatFallsJustBeforeTheNetworkGoesComesBackWithIt)
+{
+    for (const bool isPlanned : {false, true}) {
+        connectAndRest();
+        if (isPlanned)
+            PlannedTeardown::mark();
+        world.vpn.holdsStarts = true;
+        world.vpn.drop();
+        settle();
+        setNetwork(false);
+        pass(120s, 1s);
+        EXPECT_EQ(shown(), VPNStatus::disconnected);
+        world.vpn.holdsStarts = false;
+        setNetwork(true);
+        ASSERT_TRUE(passUntilShown(VPNStatus::connected, 10s)) << isPlanned;
+        EXPECT_TRUE(VPNEntries::shared().recentlyFailedAt().isEmpty());
+    }
+}
+
+TEST_F(RecoveryTest, AnEntryThatHangsAfterADropIsLeft)
+{
+    connectAndRest();
+    const auto hanging = vpn().entries().lastConnectEntryId();
+    hangStarts([&] { return vpn().entries().lastConnectEntryId() == hanging; });
     world.vpn.drop();
+    pass(5s);
+    ASSERT_TRUE(passUntilShown(VPNStatus::connected, 55s));
+    EXPECT_TRUE(VPNEntries::shared().recentlyFailedAt().contains(*hanging));
+}
+
+TEST_F(RecoveryTest, AttemptsThatHangAfterADropAreGivenUpWithANotification)
+{
+    connectAndRest();
+    reachesCanaries = false;
+    world.vpn.holdsStarts = true;
+    world.vpn.drop();
+    ASSERT_TRUE(passUntilSheet(150s));
+    EXPECT_EQ(notifications(), 1);
     expectRest();
-    EXPECT_EQ(events("connect_notice_shown").value(0).reason, "liveness_gave_up");
+}
+
+TEST_F(RecoveryTest, ARoutersRestartCostsNeitherTheTunnelNorAnEntryNorTheLocation)
+{
+    bool hangs = false, isRestarting = false;
+    hangStarts([&] { return hangs && isRestarting; });
+    connectOnce();
+    VPNLocationService::shared().recordSelection("de-fra");
+    for (const bool startsHang : {false, true}) {
+        hangs = startsHang;
+        connectAndRest();
+        isRestarting = true;
+        setUplink(false);
+        world.vpn.drop();
+        pass(startsHang ? 60s : 15s);
+        isRestarting = false;
+        setUplink(true);
+        ASSERT_TRUE(passUntilShown(VPNStatus::connected, 40s)) << startsHang;
+        EXPECT_TRUE(VPNEntries::shared().recentlyFailedAt().isEmpty());
+        EXPECT_EQ(VPNLocationService::shared().explicitSelection(), "de-fra");
+        EXPECT_EQ(vpn().entries().currentGroup(), "de-fra");
+        EXPECT_EQ(notifications(), 0);
+    }
+
+    hangs = false;
+    setUplink(false);
+    world.vpn.drop();
+    ASSERT_TRUE(passUntilSheet());
+    EXPECT_EQ(events("connect_notice_shown").last().reason, "blocked");
+    EXPECT_EQ(notifications(), 1);
+    expectRest();
+}
+
+TEST_F(RecoveryTest, WhereTheServiceAndTheOpenInternetAreSilentTheStoredConfigurationIsRaised)
+{
+    storePersonalConfig("trusttunnel://ann:secret@192.0.2.1:443");
+    reachesCanaries = false;
+    service.troubles = {{.silent = true}};
+    world.vpn.holdsStarts = true;
+    press();
+    ASSERT_TRUE(passUntil([this] { return !world.vpn.starts.isEmpty(); }, 40s));
+    pass(19s);
+    world.vpn.finishStart();
+    EXPECT_TRUE(passUntilShown(VPNStatus::connected, 1s));
+    EXPECT_EQ(world.vpn.starts.size(), 1);
+}
+
+TEST_F(RecoveryTest, EntriesOfWhichNoneWorksAreFetchedAnewOnce)
+{
+    connectOnce();
+    const auto working = world.vpn.onStart;
+    const auto fetches = [this] {
+        return std::ranges::count(events("config_requested"), "walk_exhausted",
+                                  [](const auto &event) { return event.context["trigger"].toString(); });
+    };
+    for (const bool newOnesWork : {false, true}) {
+        // Nothing else may bring them.
+        service.troubles = {{.path = "/vpn/config", .delay = 1}};
+        failAllStarts();
+        const auto before = fetches();
+        press();
+        ASSERT_TRUE(passUntil([&] { return fetches() > before; }));
+        service.catalogue.entries.entries.removeLast();
+        ++service.catalogue.entries.v;
+        if (newOnesWork)
+            world.vpn.onStart = working;
+        ASSERT_TRUE(newOnesWork ? passUntilShown(VPNStatus::connected) : passUntilSheet());
+        EXPECT_EQ(fetches(), before + 1);
+        EXPECT_EQ(notifications(), 0);
+    }
+}
+
+TEST_F(RecoveryTest, ATunnelThatIsFoundRunningIsArmed)
+{
+    DesiredState::set(true, "widget");
+    world.vpn.raise(world.vpn.add({.provider = BrandConfig::current().zuriruBundleID}));
+    settle();
+    ASSERT_TRUE(passUntilShown(VPNStatus::connected));
+    EXPECT_TRUE(isArmed());
+}
+
+TEST_F(RecoveryTest, TheWidgetsSwitchOffEndsTheWalkOffASilentTunnel)
+{
+    connectOnce();
+    carriesTraffic = false;
+    world.vpn.holdsStops = true;
+    press();
+    ASSERT_TRUE(passUntil([this] { return world.vpn.status() == TunnelStatus::disconnecting; }));
+    switchInWidget(false);
+    world.vpn.finishStop();
+    expectRest();
+}
+
+TEST_F(RecoveryTest, AMoveThatYieldsToAnotherVPNIsOver)
+{
+    connectAndRest();
+    const QHostAddress theirs("10.8.0.2");
+    world.network.all = {{.name = "wg0", .isTunnel = true, .isActive = true, .addresses = {theirs}}};
+    world.network.sources = {theirs};
+    EXPECT_FALSE(outcome(vpn().flow().reconnect("test")));
+    expectRest();
+    EXPECT_FALSE(isArmed() || vpn().showConnectFailedSheet);
+    EXPECT_EQ(vpn().foreignVPNNoticeToken, 1);
+}
+
+TEST_F(RecoveryTest, AProfileRemovedFromOutsideIsAskedForOnceAndAGrantTakesTheRefusalBack)
+{
+    connectAndRest();
+    world.vpn.questions = 0;
+    world.vpn.permission = false;
+    await(world.vpn.remove(world.vpn.profiles().first()));
+    pass(120s, 1s);
+    EXPECT_EQ(world.vpn.questions, 1);
+    EXPECT_EQ(shown(), VPNStatus::error);
+
+    world.vpn.permission = true;
+    EXPECT_TRUE(outcome(vpn().ensureVPNConfiguration()));
+    EXPECT_EQ(shown(), VPNStatus::disconnected);
+}
+
+TEST_F(RecoveryTest, AVPNServiceThatDoesntAnswerIsToldAsSuch)
+{
+    connectOnce();
+    world.vpn.failingCalls["loadAll"] = {VPNError::serviceUnavailable, "No reply"};
+    press();
+    pass(120s, 1s);
+    EXPECT_EQ(vpn().displayStatus(), VPNStatus(VPNStatus::error, localized("vpn_service_unavailable")));
+    EXPECT_FALSE(vpn().showConnectFailedSheet);
+    EXPECT_TRUE(VPNEntries::shared().recentlyFailedAt().isEmpty());
 }
 
 TEST_F(RecoveryTest, AnotherVPNThatTakesOverIsLeftAlone)
 {
-    connectUnarmed();
+    connectAndRest();
     const QHostAddress theirs("10.8.0.2");
     world.network.all = {{.name = "wg0", .isTunnel = true, .isActive = true, .addresses = {theirs}}};
     world.network.sources = {theirs};
+    failAllStarts();
     world.vpn.drop();
+    pass(5s);
     expectRest();
     EXPECT_EQ(DesiredState::get(), false);
 
-    failAllStarts();
     press();
     ASSERT_TRUE(passUntil([this] { return vpn().foreignVPNNoticeToken == 1; }));
     EXPECT_FALSE(vpn().showConnectFailedSheet);
@@ -244,28 +449,33 @@ TEST_F(RecoveryTest, AnotherVPNThatTakesOverIsLeftAlone)
 
 TEST_F(RecoveryTest, AMoveOfTheTunnelsOwnIsNeitherADropNorAnAttempt)
 {
-    connectUnarmed();
+    connectAndRest();
+    world.vpn.calls.clear();
+    world.vpn.holdsStarts = true;
     PlannedTeardown::mark();
     world.vpn.drop();
     pass(19s);
     EXPECT_EQ(shown(), VPNStatus::connecting);
-    EXPECT_TRUE(world.vpn.starts.isEmpty());
-    world.vpn.raise();
+    world.vpn.holdsStarts = false;
+    world.vpn.finishStart();
     pass(30s);
     EXPECT_EQ(shown(), VPNStatus::connected);
+    EXPECT_FALSE(world.vpn.calls.contains("start"));
 
+    // One after which nobody raises the tunnel is a drop after all.
     vpn().profile().disableOnDemand(true);
     settle();
     PlannedTeardown::mark();
     world.vpn.drop();
-    pass(20s);
-    EXPECT_EQ(shown(), VPNStatus::disconnected);
+    pass(19s);
+    EXPECT_FALSE(world.vpn.calls.contains("start"));
+    EXPECT_TRUE(passUntilShown(VPNStatus::connected, 10s));
     EXPECT_FALSE(logged("connect failed"));
 }
 
 TEST_F(RecoveryTest, AStopThatNeverEndsDoesntSayDisconnectingForEver)
 {
-    connectUnarmed();
+    connectAndRest();
     world.vpn.holdsStops = true;
     switchInWidget(false);
     pass(1s);

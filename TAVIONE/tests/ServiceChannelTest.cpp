@@ -318,13 +318,28 @@ TEST_F(Channel, TheRepairSignsInThroughItUnlessThePersonSignedOut)
     signOut();
     KeychainHelper::shared().deleteUserInfo();
     block();
-    finish(Repair::run(Repair::RepairSource::settings));
+    EXPECT_EQ(finish(Repair::run(Repair::RepairSource::settings)), Repair::RepairOutcome::failedToConnect);
     EXPECT_FALSE(APIClient::shared().hasAuthToken());
 
     ServiceChannelGate::markSignedOutDeliberately(false);
     EXPECT_EQ(finish(Repair::run(Repair::RepairSource::settings)), Repair::RepairOutcome::success);
     EXPECT_TRUE(KeychainHelper::shared().getUserInfo());
-    EXPECT_TRUE(passUntil([&] { return isUpOnPersonal(); }, 20s));
+    EXPECT_TRUE(isUpOnPersonal());
+}
+
+TEST_F(Channel, ARepairAfterWhichThePersonsTunnelDoesntRiseHasFailed)
+{
+    using Repair = VPNRepairService;
+    APIClient::shared().clearAuthToken();
+    KeychainHelper::shared().deleteUserInfo();
+    block();
+    world.vpn.onStart = [](TestVPN::Start start) -> Task<> {
+        if (!isServiceAccountConfig(start.profile.configuration["config"]))
+            throw VPNError(VPNError::connectionFailed, "Refused");
+        co_return;
+    };
+    EXPECT_EQ(finish(Repair::run(Repair::RepairSource::settings)), Repair::RepairOutcome::failedToConnect);
+    EXPECT_TRUE(KeychainHelper::shared().getUserInfo());
 }
 
 TEST_F(Channel, WithoutItARepairNeedsTheServiceAndTwoAtOnceAreOne)
@@ -345,7 +360,7 @@ TEST_F(Channel, WithoutItARepairNeedsTheServiceAndTwoAtOnceAreOne)
 TEST_F(Channel, AHangingAttemptIsCutWhereTheOpenInternetIsOutOfReach)
 {
     auto &detector = RestrictedNetworkDetector::shared();
-    detector.start();
+    reachesCanaries = false;
     world.vpn.permission.reset();
     world.vpn.holdsStarts = true;
     (void)press();

@@ -33,7 +33,9 @@ void refuseUnlessWishedAndPossible(bool hasOptions)
 {
     if (DesiredState::get() == false) {
         tunnelLog("vpnShouldBeConnected = false — refusing this start");
-        ZuriruFailRecord::recordStartRefusal("desired_off", hasOptions, "by=" + DesiredState::setter());
+        // On-demand knocks after a tunnel that gave up, whose reason says more.
+        if (const auto last = ZuriruFailRecord::last(); hasOptions || !last || last->isStartRefusal())
+            ZuriruFailRecord::recordStartRefusal("desired_off", hasOptions, "by=" + DesiredState::setter());
         throw ProviderErrors::switchedOff();
     }
     if (!TunnelEngine::shared().isInstalled()) {

@@ -83,5 +83,5 @@ Task<> ChannelDeadline::cut(std::exception_ptr error)
         {.event = "connect_stuck", .reason = reason, .state = "bundle_deadline", .result = "channel_down"});
     manager_.disconnect(false);
     co_await manager_.channel().closeServiceChannel(reason);
-    manager_.recovery().raiseConnectFailed(reason);
+    manager_.recovery().giveUp({.reason = reason, .noticeReason = reason});
 }

@@ -161,9 +161,6 @@ Task<> EntryChooser::probeEntriesBeforeConnect()
         appendReserveEntries();
     }
     co_await probeInWaves();
-    // The attempt began without a walk, and so with the long limit.
-    if (isFirst && !co_await isCancelled())
-        manager_.recovery().handleConnectStuck();
 }
 
 Task<> EntryChooser::askForReserve()
@@ -334,8 +331,9 @@ void EntryChooser::dropChoiceIfRaisedElsewhere()
 {
     auto &locations = VPNLocationService::shared();
     const auto chosen = std::exchange(leftGroup_, {});
-    // A location that was picked since has not failed.
-    if (!chosen || locations.explicitSelection().value_or("").toLower() != *chosen)
+    // A location that was picked since has not failed, nor one that was left while no node answered.
+    if (!chosen || manager_.recovery().burst.sparesEntries
+        || locations.explicitSelection().value_or("").toLower() != *chosen)
         return;
     const auto block = VPNEntries::shared().current();
     const auto id = runningEntryId();

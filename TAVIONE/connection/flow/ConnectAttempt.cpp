@@ -1,6 +1,7 @@
 #include "TAVIONE/connection/flow/ConnectAttempt.h"
 
 #include "Platform/tasks/Timing.h"
+#include "Platform/texts/Texts.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/events/ClientEventQueue.h"
@@ -48,7 +49,8 @@ Failure failureOf(const std::exception_ptr &error)
     if (const auto api = errorAs<APIError>(error))
         return {api->errorDescription(), formatted(u"APIError.%d", int(api->kind))};
     if (const auto system = errorAs<VPNError>(error))
-        return {system->text, formatted(u"%s.%d", system->domain, system->code)};
+        return {system->is(VPNError::serviceUnavailable) ? localized("vpn_service_unavailable") : system->text,
+                formatted(u"%s.%d", system->domain, system->code)};
     if (const auto list = errorAs<ConfigListError>(error))
         return {describe(error), formatted(u"VPNManager.%d", int(list->code))};
     if (const auto engine = errorAs<TrustZuriruError>(error))
@@ -97,6 +99,8 @@ bool ConnectAttempt::join(const ConnectRequest &press)
         || location_ != VPNLocationService::shared().explicitSelection())
         return false;
     request_ = press;
+    if (isCommitted_)
+        manager_.recovery().burst.isPressed = true;
     return true;
 }
 
@@ -204,9 +208,8 @@ Task<bool> ConnectAttempt::yieldsToOtherVPN()
         co_return false;
     }
     AppLogger::vpn.error("Another VPN is active — refusing to connect");
-    showDown();
-    manager_.foreignVPNNoticeToken = manager_.foreignVPNNoticeToken + 1;
-    manager_.reporter().reportConnectNotice("other_vpn", "start");
+    manager_.recovery().giveUp(
+        {.shown = Defeat::otherVPN, .result = "stopped", .reason = "other_vpn", .noticeReason = "start"});
     co_return true;
 }
 
@@ -220,6 +223,7 @@ void ConnectAttempt::commit()
     flow.selectedProfileSubscriptionUrl = request_.profileSubscriptionUrl;
     flow.lastConnectConfigFetch.reset();
     manager_.setStatus(VPNStatus::connecting);
+    manager_.recovery().ownAttemptBegan(request_);
     ZuriruEntryRecord::clearAll();
 }
 
@@ -320,6 +324,8 @@ Task<> ConnectAttempt::startTunnel(ChosenConfig chosen)
         if (chosen.isConfigLost)
             manager_.channel().recoverLostConfig();
     }
+    manager_.recovery().burst.serviceTrouble.reset();
+    manager_.recovery().handleConnectStuck();
     engine_.watchStart(generation_, chosen.config);
 }
 
@@ -342,6 +348,8 @@ void ConnectAttempt::fail(const std::exception_ptr &error)
         const auto failure = failureOf(error);
         if (isDeviceLimit(error))
             manager_.recovery().burst.cut = {ConnectBurst::Cut::app, "device_limit"};
+        else if (system && !system->is(VPNError::connectionFailed))
+            manager_.recovery().burst.serviceTrouble = failure.text;
         manager_.setStatus({VPNStatus::error, failure.text});
         manager_.reporter().trackConnectFailure("zuriru_start_failed", failure.code);
         std::rethrow_exception(error);

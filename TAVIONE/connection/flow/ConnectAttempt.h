@@ -20,6 +20,8 @@ public:
     bool isWanted() const;
     /// Makes this attempt the person's own if their press asks for the same connect. False when it doesn't.
     bool join(const ConnectRequest &press);
+    /// Whether the attempt has set the wish and the status, and so counts in its burst.
+    bool isCommitted() const { return isCommitted_; }
     void giveUp() { isGivenUp_ = true; }
 
 private:

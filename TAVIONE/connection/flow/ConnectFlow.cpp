@@ -30,6 +30,11 @@ bool ConnectFlow::isUndisturbedSince(int generation) const
     return generation == generation_ && !manager_.isSwitchedOff();
 }
 
+bool ConnectFlow::isConnectCommitted() const
+{
+    return attempt_ && attempt_->isCommitted();
+}
+
 void ConnectFlow::nextGeneration()
 {
     ++generation_;
@@ -165,7 +170,7 @@ Task<> ConnectFlow::disconnectAndWait(std::source_location caller)
 
 Task<bool> ConnectFlow::reconnect(QString why, ReconnectOptions options, std::source_location caller)
 {
-    if (manager_.isSwitchedOff())
+    if (!manager_.recovery().isStillWanted(generation_))
         co_return false;
     AppLogger::vpn.info("Reconnecting (%s)", why);
     disconnect(false, options.cutWhy, caller);
@@ -180,7 +185,7 @@ Task<bool> ConnectFlow::raiseAgain(QString why, ReconnectOptions options, int ge
     try {
         if (options.whileDown && isUndisturbedSince(generation))
             co_await options.whileDown();
-        if (!isUndisturbedSince(generation))
+        if (!manager_.recovery().isStillWanted(generation))
             co_return false;
         ++generation;
         if (co_await connect(options.request))
@@ -188,13 +193,14 @@ Task<bool> ConnectFlow::raiseAgain(QString why, ReconnectOptions options, int ge
     } catch (...) {
         AppLogger::vpn.error("Reconnect (%s) failed: %s", why, std::current_exception());
     }
-    if (generation_ <= generation)
+    if (generation_ <= generation && manager_.recovery().isStillWanted(generation_))
         manager_.profile().restoreDesiredStateAfterFailedSwitch();
     co_return false;
 }
 
 void ConnectFlow::abandonEngine()
 {
+    engine_.stopWatchingStart();
     TrustZuriruService::shared().reset();
     engine_.observeEngineStatus();
 }

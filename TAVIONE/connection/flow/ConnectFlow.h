@@ -48,6 +48,8 @@ public:
     /// Whether nobody has connected, disconnected or switched off since connectGeneration() was `generation`.
     bool isUndisturbedSince(int generation) const;
     bool isConnectInFlight() const { return attempt_ != nullptr; }
+    /// Whether a connect is in flight that has set the status to connecting.
+    bool isConnectCommitted() const;
 
     /// Follows the engine's status from now on, as if nothing had been seen of it yet.
     void observeEngineStatus() { engine_.observeEngineStatus(); }

@@ -50,7 +50,13 @@ void EngineWatch::release()
 /// A report only wakes this: by then the engine may be further.
 void EngineWatch::engineChanged()
 {
-    const TrustZuriruStatus state = service_.status;
+    TrustZuriruStatus state = service_.status;
+    // The tunnel refuses a start against the wish: on-demand's knock is no attempt, and changes nothing that is shown.
+    if (!isHeld_ && state == TrustZuriruStatus::connecting && DesiredState::get() == false && !isLateNews()) {
+        state = TrustZuriruStatus::disconnected;
+        if (manager_.status->isDown())
+            actedOn_ = state;
+    }
     if (isHeld_ || (state == TrustZuriruStatus::disconnected && !sawConnecting_)
         || std::exchange(actedOn_, state) == state)
         return;
@@ -94,7 +100,6 @@ void EngineWatch::engineConnected()
         manager_.acceptConnected();
     else
         manager_.adoptConnected();
-    manager_.profile().armOnDemand();
     ConnectionAnalytics::shared().countConnectionForRating();
 
     manager_.config().cache.refreshCachedConfigAfterConnect();
@@ -170,6 +175,8 @@ void EngineWatch::startTimedOut()
     if (manager_.status.get() != VPNStatus::connecting)
         return;
     AppLogger::vpn.error("connect: TrustZuriru timeout — not connected after 30s, triggering reconnect");
+    if (manager_.recovery().isLeftToDropRecovery())
+        return manager_.recovery().drops.attemptHung();
     manager_.setStatus(VPNStatus::disconnected);
     manager_.recovery().drops.handleUnexpectedDisconnect();
 }

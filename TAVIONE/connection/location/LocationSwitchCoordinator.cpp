@@ -380,4 +380,5 @@ void LocationSwitchCoordinator::restoreAfterInterruptedSwitch()
                          "to be connected and on-demand",
                          qint64(age / 1s));
     manager().profile().restoreDesiredStateAfterFailedSwitch();
+    manager().recovery().connectAfterLaunch();
 }

@@ -30,7 +30,7 @@ public:
     void start(const QString &group, bool wasConnected);
     /// Reports a failed switch when a connect could not write "vpn_config.json", even if no switch is running.
     void handleZuriruMarkerWriteFailure();
-    /// Restores the wish to be connected at launch, when the last process ended in the middle of a switch.
+    /// Restores the wish and connects at launch, when the last process ended in the middle of a switch.
     static void restoreAfterInterruptedSwitch();
 
 Q_SIGNALS:

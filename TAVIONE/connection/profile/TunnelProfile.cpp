@@ -379,8 +379,11 @@ void TunnelProfile::reportPermissionEvent(bool granted, const QString &step, con
     ClientEventQueue::shared().track(
         {.event = "vpn_permission", .state = step, .result = granted ? "granted" : "denied", .detail = detail});
     manager_.permissionDenied = !granted;
-    if (granted)
-        manager_.requiresVPNPermission = false;
+    if (!granted)
+        return;
+    manager_.requiresVPNPermission = false;
+    if (manager_.status.get() == VPNStatus(VPNStatus::error, localized("vpn_permission_denied_message")))
+        manager_.setStatus(VPNStatus::disconnected);
 }
 
 Task<> TunnelProfile::reportPermissionPoll()

@@ -3,13 +3,21 @@
 #include "TAVICore/catalogue/EntryWalk.h"
 #include "TAVICore/tunnel/ZuriruFailRecord.h"
 
-void ConnectBurst::beginAttempt()
+void ConnectBurst::beginAttempt(Origin by)
 {
+    origin = by;
+    if (by == Origin::press || (connectAttemptNumber == 0 && by != Origin::followUp))
+        isPressed = by == Origin::press;
     attemptStartedAt = Clock::shared().now();
     ++connectAttemptNumber;
     cut.reset();
     if (series)
         ++series->steps;
+}
+
+bool ConnectBurst::restoresTunnel() const
+{
+    return origin == Origin::recovery || origin == Origin::restart || origin == Origin::engine;
 }
 
 void ConnectBurst::noteCut(Cut::By by, const std::optional<QString> &why, const std::source_location &caller)
@@ -33,6 +41,7 @@ bool ConnectBurst::burstMayRetry(const std::optional<EntryWalk> &walk, int plann
 void ConnectBurst::reset()
 {
     connectAttemptNumber = 0;
-    didFailoverThisBurst = false;
+    didFailoverThisBurst = isPressed = sparesEntries = hasRefetchedEntries = false;
+    serviceTrouble.reset();
     series.reset();
 }

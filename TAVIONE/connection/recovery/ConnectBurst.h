@@ -24,6 +24,24 @@ struct ConnectSeries {
 
 /// The attempts that are made for one wish to be connected.
 struct ConnectBurst {
+    /// Who began an attempt.
+    enum class Origin {
+        /// The person, in the application.
+        press,
+        /// The application, as the next attempt of the same burst.
+        followUp,
+        /// The application, to move the tunnel or because the network is back.
+        automatic,
+        /// The widget or on-demand, while no tunnel had been up.
+        outside,
+        /// DropRecovery, for a tunnel that fell.
+        recovery,
+        /// On-demand, for a tunnel that fell.
+        restart,
+        /// The engine, within a tunnel that was up.
+        engine
+    };
+
     /// Who ended an attempt before it came to its own end.
     struct Cut {
         enum By { user, app };
@@ -41,13 +59,25 @@ struct ConnectBurst {
     std::optional<Cut> cut;
     std::optional<ConnectSeries> series;
     bool didFailoverThisBurst = false;
+    /// Who began the latest attempt.
+    Origin origin = Origin::press;
+    /// The person asked for this burst in the application, and so sees its end there.
+    bool isPressed = false;
+    /// No node answers, which may be the network's fault: no entry is marked, and the chosen location is kept.
+    bool sparesEntries = false;
+    /// The entries were fetched anew after a walk in which none worked.
+    bool hasRefetchedEntries = false;
+    /// Why the VPN service itself failed the latest attempt, for the person.
+    std::optional<QString> serviceTrouble;
 
-    void beginAttempt();
+    void beginAttempt(Origin by);
+    /// Whether the latest attempt is for a tunnel that fell, so that DropRecovery sees to its failure.
+    bool restoresTunnel() const;
     void noteCut(Cut::By by, const std::optional<QString> &why, const std::source_location &caller);
     bool isCutBy(Cut::By by) const { return cut && cut->by == by; }
     /// The tunnel's last failure, unless that is the refusal of an earlier start.
     std::optional<ZuriruFailRecord> failRecord() const;
     bool burstMayRetry(const std::optional<EntryWalk> &walk, int plannedAttempts) const;
-    /// Forgets the burst, but keeps the last attempt's start time and cut for its report.
+    /// Forgets the burst, but keeps the last attempt's origin, start time and cut for its report.
     void reset();
 };

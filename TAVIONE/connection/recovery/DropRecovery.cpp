@@ -8,6 +8,7 @@
 #include "TAVICore/tunnel/ReplacementAsk.h"
 #include "TAVIONE/connection/VPNConnectionClock.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/VPNManagerError.h"
 #include "TAVIONE/connection/channel/ServiceChannel.h"
 #include "TAVIONE/connection/config/PersonalConfig.h"
 #include "TAVIONE/connection/entries/EntryChooser.h"
@@ -18,7 +19,6 @@
 #include "TAVIONE/connection/reports/ConnectionAnalytics.h"
 #include "TAVIONE/network/EndpointResolver.h"
 #include "TAVIONE/network/NetworkInfo.h"
-#include "TAVIONE/notifications/VPNEventNotifier.h"
 
 static int maxAttempts()
 {
@@ -33,18 +33,35 @@ static void logLine(const QString &line)
 void DropRecovery::reset()
 {
     reconnectTask_.cancel();
-    wasConnected = isInProgress_ = hasDiagnosed_ = didAskReplacement_ = isTunnelSilent_ = false;
+    wasConnected = isInProgress_ = hasDiagnosed_ = didAskReplacement_ = isTunnelSilent_ = hasHung_ = isExhausted_ =
+        false;
     attempts_ = 0;
 }
 
 void DropRecovery::resume(const char *logText)
 {
-    if (!manager_.status->isDown() || !wasConnected || manager_.isManualDisconnect)
+    if (!manager_.status->isDown() || !(isExhausted_ || (wasConnected && !manager_.isManualDisconnect)))
         return;
     logLine(logText);
     reset();
     wasConnected = true;
+    manager_.isManualDisconnect = false;
     manager_.setStatus(VPNStatus::disconnected);
+    handleUnexpectedDisconnect();
+}
+
+void DropRecovery::attemptHung()
+{
+    AppLogger::vpn.error("Recovery: the tunnel hangs on its way back — stopping it");
+    trackFirstDrop();
+    hasHung_ = true;
+    hasDiagnosed_ = false;
+    manager_.recovery().burst.noteCut(ConnectBurst::Cut::app, "stuck_connecting", std::source_location::current());
+    manager_.flow().abandonEngine();
+    manager_.profile().stopTunnel();
+    manager_.setStatus(VPNStatus::disconnected);
+    // A move that the tunnel announced is over too.
+    PlannedTeardownHold::readPlannedTeardown(true);
     handleUnexpectedDisconnect();
 }
 
@@ -99,8 +116,7 @@ void DropRecovery::continueUnexpectedDisconnect()
         AppLogger::vpn.error("Zuriru gave up on liveness — not auto-reconnecting; the person decides");
         LivenessGiveUp::forget();
         trackFirstDrop();
-        reset();
-        giveUp("liveness_gave_up", "liveness_gave_up");
+        manager_.recovery().giveUp({.reason = "liveness_gave_up", .noticeReason = "liveness_gave_up"});
     } else if (wasConnected && !isInProgress_) {
         isTunnelSilent_ = manager_.profile().tunnelStatus() == TunnelStatus::connected;
         trackFirstDrop();
@@ -110,7 +126,7 @@ void DropRecovery::continueUnexpectedDisconnect()
 
 void DropRecovery::trackFirstDrop() const
 {
-    if (wasConnected && attempts_ == 0 && !hasDiagnosed_)
+    if (wasConnected && attempts_ == 0 && !hasDiagnosed_ && !hasHung_)
         ConnectionAnalytics::shared().trackDisconnect("unexpected");
 }
 
@@ -157,16 +173,18 @@ Task<bool> DropRecovery::diagnose()
     const auto verdict = co_await entries.node.downNodeVerdict();
     if (co_await isCancelled())
         co_return false;
+    manager_.recovery().burst.sparesEntries = verdict.kind == RecoveryVerdict::blocked;
     switch (verdict.kind) {
     case RecoveryVerdict::blocked:
-        stopRecoveryWhenBlocked();
-        co_return false;
+        AppLogger::vpn.error("Recovery: no node answers — blocked, or the router is restarting; trying all the same");
+        co_return true;
     case RecoveryVerdict::noNetwork:
         hasDiagnosed_ = false;
         waitForNetwork("Recovery: no network — waiting for it to come back");
         co_return false;
     case RecoveryVerdict::sameNodeAlive:
-        AppLogger::vpn.info("Recovery: our node answers — transient drop, retrying the same address");
+        if (!hasHung_ || !entries.recoverFromEntryDown("stuck_connecting"))
+            AppLogger::vpn.info("Recovery: our node answers — transient drop, retrying the same address");
         co_return true;
     case RecoveryVerdict::moveTo:
         if ((storedPersonalConfig() || entries.currentEntryPick()) && !manager_.channel().isOnBundledServiceAccount())
@@ -188,10 +206,10 @@ void DropRecovery::moveTo(const VPNEndpoint &endpoint)
 
 Task<bool> DropRecovery::attempt()
 {
-    if (attempts_ == 1)
-        co_await askReplacementOncePerBurst();
-    else
+    if (attempts_ > 1)
         co_await sleep(std::min<Seconds>(0.75s * (1 << attempts_), 15s));
+    else if (!manager_.recovery().burst.sparesEntries)
+        co_await askReplacementOncePerBurst();
     if (co_await isCancelled())
         co_return false;
     if (NetworkWait::hasNoPath()) {
@@ -200,7 +218,8 @@ Task<bool> DropRecovery::attempt()
         waitForNetwork("Network still unavailable, deferring reconnect");
         co_return false;
     }
-    if (!isRaisedOnDemand() && manager_.status->isDown()) {
+    // The tunnel that hung may not show its stop yet.
+    if ((std::exchange(hasHung_, false) || !isRaisedOnDemand()) && manager_.status->isDown()) {
         if (!manager_.autoReconnectEnabled || !co_await connect())
             co_return true;
         co_await sleep(5s);
@@ -214,14 +233,25 @@ Task<bool> DropRecovery::attempt()
 Task<bool> DropRecovery::connect()
 {
     manager_.setStatus(VPNStatus::disconnected);
+    // What was tried while no node answered has not been tried.
+    if (manager_.recovery().burst.sparesEntries)
+        manager_.entries().dropWalk();
+    std::optional<VPNManagerError> own;
     try {
         co_await manager_.flow().connect(
             {.profileSubscriptionUrl = manager_.recovery().sourceToRestore(), .automatic = true});
         co_return true;
     } catch (const std::exception &error) {
         AppLogger::vpn.error("Auto-reconnect attempt %ld failed: %s", attempts_, error.what());
+        own = errorAs<VPNManagerError>(std::current_exception());
     }
-    if (!co_await isCancelled())
+    if (co_await isCancelled())
+        co_return false;
+    // Another attempt would only ask the person again.
+    if (own && own->code == VPNManagerError::permissionDenied)
+        manager_.recovery().giveUp(
+            {.shown = Defeat::error, .reason = "permission_missing", .errorText = own->errorDescription()});
+    else
         manager_.setStatus(VPNStatus::disconnected);
     co_return false;
 }
@@ -269,33 +299,18 @@ Task<> DropRecovery::askReplacementOncePerBurst()
         AppLogger::vpn.info("No replacement node offered — retrying the same one");
 }
 
-void DropRecovery::stopRecoveryWhenBlocked()
-{
-    AppLogger::vpn.error(
-        "Recovery stopped: no node answers on a live network — we are being blocked, no server to move to");
-    ConnectReporter::reportFailover("blocked", "recovery");
-    reset();
-    giveUp("blocked", "blocked");
-}
-
 void DropRecovery::giveUpExhausted()
 {
     AppLogger::vpn.error("Max reconnect attempts (%ld) reached, giving up", maxAttempts());
-    giveUp("recovery_exhausted", "reconnect_gave_up");
+    auto &recovery = manager_.recovery();
+    if (recovery.burst.sparesEntries) {
+        ConnectReporter::reportFailover("blocked", "recovery");
+        recovery.giveUp({.reason = "blocked", .noticeReason = "blocked"});
+    } else {
+        recovery.giveUp({.reason = "recovery_exhausted", .noticeReason = "reconnect_gave_up"});
+    }
+    isExhausted_ = true;
     auto facts = NetworkInfo::facts();
     facts["attempts"] = maxAttempts();
     ClientEventQueue::shared().track({.event = "bg_reconnect_failed", .context = facts});
-    if (ClientPolicy::count("showBackgroundReconnectFailed") == 1)
-        VPNEventNotifier::notifyBackgroundReconnectFailed();
-    else
-        AppLogger::vpn.info("Background-reconnect notice suppressed by policy (showBackgroundReconnectFailed = 0)");
-}
-
-void DropRecovery::giveUp(const QString &seriesReason, const QString &shownReason)
-{
-    manager_.recovery().finishBurst("failed", seriesReason);
-    manager_.profile().disableOnDemand(false);
-    manager_.setStatus(VPNStatus::disconnected);
-    manager_.systemBlipHold = false;
-    manager_.recovery().raiseConnectFailed(shownReason);
 }

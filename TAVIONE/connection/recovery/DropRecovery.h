@@ -22,8 +22,8 @@ public:
     void resume(const char *logText);
     /// Ends the recovery and forgets that there was a tunnel: for a press, a disconnect, a tunnel that came up.
     void reset();
-    /// Gives up the recovery and tells the person; called when no node answers on a live network.
-    void stopRecoveryWhenBlocked();
+    /// Stops a tunnel that doesn't come back up, looks at its node again and goes on with the next attempt.
+    void attemptHung();
 
 private:
     void continueUnexpectedDisconnect();
@@ -38,7 +38,6 @@ private:
     Task<bool> connect();
     bool isRaisedOnDemand();
     Task<> askReplacementOncePerBurst();
-    void giveUp(const QString &seriesReason, const QString &shownReason);
     void giveUpExhausted();
 
     VPNManager &manager_;
@@ -48,6 +47,10 @@ private:
     bool didAskReplacement_ = false;
     /// The tunnel that was reported as fallen is still up: it carries nothing, and only a new one helps.
     bool isTunnelSilent_ = false;
+    /// The latest attempt hung, which counts against its entry unless no node answers at all.
+    bool hasHung_ = false;
+    /// All attempts have failed; resume() makes them anew.
+    bool isExhausted_ = false;
     Task<> reconnectTask_;
     TaskOwner tasks_;
 };

@@ -44,11 +44,13 @@ void PlannedTeardownHold::expire()
     if (engine == connecting || engine == reconnecting) {
         AppLogger::vpn.error(
             "Planned-teardown hold expired while the system is still raising the tunnel — arming the stuck watchdog");
-        manager_.recovery().handleConnectStuck();
+        manager_.recovery().othersAttemptBegan(false);
     } else if (engine != connected) {
         // Still within the hold, so that this counts as no failed attempt.
         manager_.setStatus(VPNStatus::disconnected);
-        AppLogger::vpn.error("Planned-teardown hold expired without a tunnel — showing 'disconnected'");
+        AppLogger::vpn.error("Planned-teardown hold expired without a tunnel — recovering as from a drop");
+        isHolding_ = false;
+        manager_.recovery().drops.handleUnexpectedDisconnect();
     }
     isHolding_ = false;
 }

@@ -8,6 +8,7 @@
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/network/NetworkMonitor.h"
+#include "TAVICore/policy/ClientPolicy.h"
 #include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/ZuriruFailRecord.h"
@@ -21,27 +22,24 @@
 #include "TAVIONE/connection/profile/TunnelProfile.h"
 #include "TAVIONE/connection/reports/ConnectReporter.h"
 #include "TAVIONE/connection/reports/Facts.h"
+#include "TAVIONE/connection/restricted/RestrictedNetworkDetector.h"
 #include "TAVIONE/connection/traffic/TrafficWatch.h"
 #include "TAVIONE/network/EndpointResolver.h"
+#include "TAVIONE/notifications/VPNEventNotifier.h"
 
-/// How things stood when an attempt failed.
-struct TunnelRecovery::Failure {
-    int generation;
-    std::optional<qint64> entryId;
-    /// It was cut because nothing got through.
-    bool isPathless;
-    bool isOffline;
-    bool isAutoReconnect;
-    bool mayRetry;
-    bool didFailover;
-
-    bool isNetworkCut() const { return isPathless || isOffline; }
-};
+using Origin = ConnectBurst::Origin;
 
 static void reportStuck(const QString &reason, const QString &stage, const QString &result, const QJsonObject &facts)
 {
     ClientEventQueue::shared().track(
         {.event = "connect_stuck", .reason = reason, .state = stage, .result = result, .context = facts});
+}
+
+/// What a walk is made of, for telling whether a fetch has changed it.
+static QJsonArray storedWays()
+{
+    const auto block = VPNEntries::shared().current().value_or(VPNEntriesBlock());
+    return {toJson(block.entries), toJson(block.relays), toJson(block.credentials)};
 }
 
 TunnelRecovery::TunnelRecovery(VPNManager &manager) : network(manager), drops(manager), hold(manager), manager_(manager)
@@ -87,9 +85,6 @@ void TunnelRecovery::beginBurst()
     stopBurst("superseded");
     drops.reset();
     hold.endPlannedTeardownHold("connect");
-    // No change of the status will tell of this attempt.
-    if (manager_.status.get() == VPNStatus::connecting)
-        attemptBegan(false);
 }
 
 void TunnelRecovery::finishBurst(const QString &result, const std::optional<QString> &reason)
@@ -101,17 +96,22 @@ void TunnelRecovery::finishBurst(const QString &result, const std::optional<QStr
 
 void TunnelRecovery::endBurst()
 {
-    if (isEndingConnectBurst_)
-        return;
     if (LocationSwitchCoordinator::shared().movesTunnel()) {
         AppLogger::vpn.info(
             "Burst end during a location switch — the switch owns the outcome, only resetting the burst");
         stopBurst("location_switch");
+        // The switch may yet be refused, and leave the attempt hanging.
+        handleConnectStuck();
         return;
     }
-    const QScopedValueRollback ending(isEndingConnectBurst_, true);
+    const auto &walk = manager_.entries().entryWalk();
+    if (walk && !NetworkWait::hasNoPath() && !burst.serviceTrouble && !std::exchange(burst.hasRefetchedEntries, true)) {
+        manager_.disconnect(false);
+        tasks_.start(retryOnFreshEntries(manager_.flow().connectGeneration()));
+        return;
+    }
     std::optional<QString> reason;
-    if (const auto &walk = manager_.entries().entryWalk()) {
+    if (walk) {
         reason = walk->exhausted() ? "walk_exhausted" : "walk_stopped";
         const qsizetype attempts = walk->tried.size() + walk->retried.size();
         AppLogger::vpn.error("Entries walk ended after %ld attempts, %ld left — ending the burst", attempts,
@@ -119,11 +119,31 @@ void TunnelRecovery::endBurst()
         ConnectReporter::reportFailover(
             *reason, {}, {{"attempts", attempts}, {"left", walk->remaining()}, {"entriesV", walk->blockV}});
     }
-    finishBurst(burst.series && burst.series->hasHitCeiling() ? "ceiling" : "failed", reason);
-    manager_.disconnect(false);
-    manager_.setStatus(VPNStatus::disconnected);
-    manager_.connectGaveUp = true;
-    raiseConnectFailed(NetworkWait::hasNoPath() ? "walk_no_network" : reason.value_or("burst_failed"));
+    giveUp({.result = burst.series && burst.series->hasHitCeiling() ? "ceiling" : "failed",
+            .reason = reason,
+            .noticeReason = NetworkWait::hasNoPath() ? "walk_no_network" : reason.value_or("burst_failed")});
+}
+
+/// The stored entries may be so old that none is in use any more, and newer ones come only with a configuration.
+Task<> TunnelRecovery::retryOnFreshEntries(int generation)
+{
+    const auto tried = storedWays();
+    try {
+        co_await withTimeout(5s, manager_.config().fetchVPNConfig("walk_exhausted"));
+    } catch (...) {
+        AppLogger::vpn.info("No fresh entries after the walk: %s", std::current_exception());
+    }
+    if (!isStillWanted(generation) || manager_.status->isActive())
+        co_return;
+    if (storedWays() == tried)
+        co_return endBurst();
+
+    AppLogger::vpn.info("The service has other entries than those that failed — walking them");
+    const bool isPressed = burst.isPressed;
+    stopBurst("fresh_entries");
+    burst.isPressed = isPressed;
+    burst.hasRefetchedEntries = true;
+    co_await connectAgain();
 }
 
 void TunnelRecovery::burstStalled()
@@ -134,55 +154,156 @@ void TunnelRecovery::burstStalled()
     endBurst();
 }
 
-void TunnelRecovery::raiseConnectFailed(const QString &reason)
+// Giving up.
+
+void TunnelRecovery::giveUp(Defeat defeat)
 {
-    if (manager_.status.get() == VPNStatus::connected) {
-        AppLogger::vpn.info("Connect-failed outcome (%s) dropped — the tunnel is up", reason);
-    } else if (std::exchange(manager_.flow().foreignVPNAtAttemptStart, false)
-               && manager_.profile().isForeignVPNActive()) {
-        AppLogger::vpn.error("Another VPN kept the slot — our attempt failed (%s)", reason);
+    if (defeat.shown == Defeat::sheet && burst.serviceTrouble) {
+        defeat.shown = Defeat::error;
+        defeat.errorText = *burst.serviceTrouble;
+    }
+    const bool isPressed = burst.isPressed;
+    // First, or the attempt that is cut below would be followed up.
+    finishBurst(defeat.result, defeat.reason);
+    drops.reset();
+    if (defeat.shown == Defeat::error) {
+        manager_.setStatus({VPNStatus::error, defeat.errorText});
+    } else {
+        manager_.disconnect(false);
         manager_.setStatus(VPNStatus::disconnected);
+        manager_.connectGaveUp = defeat.shown != Defeat::otherVPN;
+    }
+    manager_.systemBlipHold = false;
+
+    if (std::exchange(manager_.flow().foreignVPNAtAttemptStart, false) && defeat.shown == Defeat::sheet
+        && manager_.profile().isForeignVPNActive()) {
+        AppLogger::vpn.error("Another VPN kept the slot — our attempt failed (%s)", defeat.noticeReason);
+        defeat = {.shown = Defeat::otherVPN, .noticeReason = "kept_slot"};
+    }
+    tell(defeat);
+
+    if (!isPressed && ClientPolicy::count("showBackgroundReconnectFailed") != 1)
+        AppLogger::vpn.info("Background-reconnect notice suppressed by policy (showBackgroundReconnectFailed = 0)");
+    else if (defeat.shown == Defeat::restrictedNetwork)
+        VPNEventNotifier::notifyRestrictedNetwork();
+    else if (!isPressed && defeat.shown != Defeat::otherVPN)
+        VPNEventNotifier::notifyBackgroundReconnectFailed();
+}
+
+void TunnelRecovery::tell(const Defeat &defeat)
+{
+    if (defeat.shown == Defeat::restrictedNetwork) {
+        RestrictedNetworkDetector::shared().restrictedDetected = true;
+    } else if (defeat.shown == Defeat::otherVPN) {
         manager_.foreignVPNNoticeToken = manager_.foreignVPNNoticeToken + 1;
-        manager_.reporter().reportConnectNotice("other_vpn", "kept_slot");
-    } else if (!manager_.showPersonalConfigSheet) {
+        manager_.reporter().reportConnectNotice("other_vpn", defeat.noticeReason);
+    } else if (defeat.shown == Defeat::sheet && !manager_.showPersonalConfigSheet) {
         // That one tells the same, and why.
         if (!manager_.showConnectFailedSheet)
-            manager_.reporter().reportConnectNotice("no_connection", reason);
+            manager_.reporter().reportConnectNotice("no_connection", defeat.noticeReason);
         manager_.showConnectFailedSheet = true;
     }
 }
 
-// An attempt that hangs.
+// An attempt that begins.
 
-void TunnelRecovery::attemptBegan(bool fromConnected)
+void TunnelRecovery::ownAttemptBegan(const ConnectRequest &request)
 {
-    const bool isOurs = manager_.flow().isConnectInFlight();
-    isEngineReconnecting_ = fromConnected && !isOurs;
+    if (request.isPress())
+        attemptBegan(Origin::press);
+    else if (request.isFollowUp)
+        attemptBegan(Origin::followUp);
+    else
+        attemptBegan(drops.isAutoReconnectInProgress() ? Origin::recovery : Origin::automatic);
+}
+
+void TunnelRecovery::othersAttemptBegan(bool fromConnected)
+{
     // The widget has switched on since our last disconnect: its attempt is followed up like any other.
-    if (!isOurs && DesiredState::get() == true)
+    if (DesiredState::get() == true)
         manager_.isManualDisconnect = false;
+    burst.serviceTrouble.reset();
+    if (fromConnected)
+        attemptBegan(Origin::engine);
+    else
+        attemptBegan(drops.wasConnected ? Origin::restart : Origin::outside);
+}
+
+void TunnelRecovery::attemptBegan(Origin origin)
+{
+    hold.endPlannedTeardownHold("connect");
     manager_.reporter().beginConnectSeries();
-    burst.beginAttempt();
+    burst.beginAttempt(origin);
+    if (!burst.restoresTunnel())
+        drops.reset();
     manager_.traffic().lastTrafficCheckFields = {};
     handleConnectStuck();
 }
+
+/// The tunnel refuses such a start, and nothing is to come of it.
+bool TunnelRecovery::isStartedAgainstWish() const
+{
+    return (burst.origin == Origin::outside || burst.origin == Origin::restart) && DesiredState::get() == false;
+}
+
+bool TunnelRecovery::isLeftToDropRecovery() const
+{
+    return burst.restoresTunnel() && drops.wasConnected && manager_.autoReconnectEnabled;
+}
+
+void TunnelRecovery::connectAfterLaunch()
+{
+    tasks_.start([this, generation = manager_.flow().connectGeneration()]() -> Task<> {
+        co_await manager_.profile().waitForVPNManagerReady();
+        if (manager_.status->isDown() && manager_.flow().isUndisturbedSince(generation))
+            co_await tryConnect({.automatic = true});
+    });
+}
+
+// An attempt that hangs.
 
 void TunnelRecovery::handleConnectStuck()
 {
     const Seconds limit = manager_.entries().entryWalk() ? 10s : 45s;
     stuckWatch_ = Clock::shared().after(limit, [this, limit] {
-        if (manager_.profile().isAskingPerson())
+        // What a connect does before it starts the tunnel has limits of its own.
+        if (manager_.flow().isConnectInFlight() || manager_.profile().isAskingPerson())
             handleConnectStuck();
         else if (manager_.status.get() == VPNStatus::connecting)
             decideStuck(limit);
     });
 }
 
+void TunnelRecovery::cutForNoPath()
+{
+    hold.endPlannedTeardownHold("no_path");
+    // A burst that was stopped to wait for the network may have left its attempt running.
+    burst.connectAttemptNumber = std::max(burst.connectAttemptNumber, 1);
+    manager_.disconnect(false, "no_path");
+    tasks_.start([this, generation = manager_.flow().connectGeneration()]() -> Task<> {
+        if (!isStillWanted(generation))
+            co_return;
+        // That cut was a disconnect, but no end of the wish.
+        manager_.isManualDisconnect = false;
+        co_await followUp(generation, true);
+    });
+}
+
 void TunnelRecovery::decideStuck(Seconds waited)
 {
+    if (isStartedAgainstWish()) {
+        stopBurst("not_wished");
+        return manager_.disconnect(false);
+    }
+    if (network.deviceOffline())
+        return cutForNoPath();
     auto &entries = manager_.entries();
     const auto record = burst.failRecord().value_or(ZuriruFailRecord{"none_recorded", "none_recorded"});
     QJsonObject facts{{"elapsedSec", waited.count()}, {"attempt", burst.connectAttemptNumber}};
+    if (isLeftToDropRecovery()) {
+        reportStuck(record.reason, record.stage, "rebuilt", facts);
+        return drops.attemptHung();
+    }
     const bool sameStep = !(burst.series && burst.series->hasHitCeiling()) && entries.retryStalled();
 
     if (!sameStep && !burstMayRetry()) {
@@ -199,7 +320,7 @@ void TunnelRecovery::decideStuck(Seconds waited)
     if (sameStep)
         facts["retry"] = "same_direct";
     reportStuck(record.reason, record.stage, "rebuilt", facts);
-    if (entries.entryWalk() && !sameStep)
+    if (!sameStep)
         entries.recoverFromEntryDown("stuck_connecting");
     manager_.disconnect(false, "stuck_connecting");
     tasks_.start(rebuild(manager_.flow().connectGeneration()));
@@ -224,34 +345,30 @@ void TunnelRecovery::attemptFailed(const QString &endedAs)
     if (!burst.cut && manager_.isSwitchedOff()) {
         burst.cut = {ConnectBurst::Cut::user};
         finishBurst("cancelled", "user");
-    } else if (isTunnelsEnd && isEngineReconnecting_) {
+    } else if (isTunnelsEnd && isStartedAgainstWish()) {
+        return stopBurst("not_wished");
+    } else if (isTunnelsEnd && burst.origin == Origin::engine) {
         if (!manager_.autoReconnectEnabled)
             stopBurst("auto_reconnect_off");
         return;
     }
     manager_.reporter().reportConnectFailed(endedAs);
-    if (burst.connectAttemptNumber == 0 || endsForGood(isTunnelsEnd))
+    // Whoever cuts an attempt knows whether its entry is to blame, and sees to what follows.
+    if (burst.connectAttemptNumber == 0 || endsForGood(isTunnelsEnd) || burst.cut)
         return;
 
-    const Failure failure{.generation = manager_.flow().connectGeneration(),
-                          .entryId = manager_.entries().lastConnectEntryId(),
-                          .isPathless = burst.cut && burst.cut->why == "no_path",
-                          .isOffline = NetworkWait::hasNoPath(),
-                          .isAutoReconnect = drops.isAutoReconnectInProgress()
-                              || (isTunnelsEnd && drops.wasConnected && manager_.autoReconnectEnabled),
-                          .mayRetry = burstMayRetry(),
-                          .didFailover = burst.didFailoverThisBurst};
-    // Whoever cuts an attempt knows whether its entry is to blame; a connect that threw has not tried it.
-    if (failure.entryId && isTunnelsEnd && !failure.isOffline)
-        VPNEntries::shared().markFailed(*failure.entryId, network.currentNetworkKind());
-    // A switch of the location sees to its own cut and its own connect, but never hears of a tunnel's end.
-    const bool belongsToSwitch = !isTunnelsEnd && LocationSwitchCoordinator::shared().movesTunnel();
-    if (failure.isAutoReconnect && !failure.isNetworkCut())
+    // A connect that threw has not tried its entry. Whether that of a fallen tunnel is down, a look at its node tells.
+    const bool isOffline = NetworkWait::hasNoPath();
+    const auto entryId = manager_.entries().lastConnectEntryId();
+    if (entryId && isTunnelsEnd && !isOffline && !burst.sparesEntries && burst.origin != Origin::restart)
+        VPNEntries::shared().markFailed(*entryId, network.currentNetworkKind());
+    if (burst.restoresTunnel())
         return;
-    if (belongsToSwitch && !failure.isNetworkCut())
+    // A switch of the location sees to its own connect, but never hears of a tunnel's end.
+    if (!isTunnelsEnd && !isOffline && LocationSwitchCoordinator::shared().movesTunnel())
         stopBurst("location_switch");
-    else if (failure.mayRetry || failure.isNetworkCut())
-        tasks_.start(followUp(failure));
+    else if (isOffline || burstMayRetry())
+        tasks_.start(followUp(manager_.flow().connectGeneration(), isOffline));
     else
         endBurst();
 }
@@ -265,10 +382,9 @@ bool TunnelRecovery::endsForGood(bool isTunnelsEnd)
     const auto why = burst.cut ? burst.cut->why : std::nullopt;
     if (!isFinal && why != "permission_missing" && why != "device_limit")
         return false;
-    drops.reset();
-    finishBurst("failed", isFinal ? "start_refused" : *why);
-    if (isFinal)
-        manager_.setStatus({VPNStatus::error, error->text});
+    giveUp({.shown = Defeat::error,
+            .reason = isFinal ? "start_refused" : *why,
+            .errorText = isFinal ? error->text : manager_.status->message});
     return true;
 }
 
@@ -287,28 +403,21 @@ bool TunnelRecovery::mayFollowUp(int generation)
         && burst.connectAttemptNumber > 0;
 }
 
-Task<> TunnelRecovery::followUp(Failure failure)
+Task<> TunnelRecovery::followUp(int generation, bool wasOffline)
 {
-    if (!isStillWanted(failure.generation))
+    if (!isStillWanted(generation) || manager_.isManualDisconnect)
         co_return;
-    // That cut was a disconnect, but no end of the wish.
-    if (failure.isPathless)
-        manager_.isManualDisconnect = false;
-    if (manager_.isManualDisconnect)
+    const auto entryId = burst.restoresTunnel() ? std::nullopt : manager_.entries().lastConnectEntryId();
+    if (wasOffline && !co_await network.handlePathlessCut(entryId))
         co_return;
-    if (failure.isNetworkCut() && !co_await network.handlePathlessCut(failure.entryId))
-        co_return;
-    if (failure.isAutoReconnect || !mayFollowUp(failure.generation))
+    if (!mayFollowUp(generation))
         co_return;
 
-    if (!failure.mayRetry) {
-        // The wait for the network may have given the burst time back.
-        if (!failure.isPathless && burstMayRetry())
-            co_await connectAgain();
-        else
-            endBurst();
-    } else if (!co_await handleConnectFailure(failure.generation) && mayFollowUp(failure.generation)) {
-        if (failure.didFailover && burstMayRetry())
+    const bool didFailover = burst.didFailoverThisBurst;
+    if (!burstMayRetry()) {
+        endBurst();
+    } else if (!co_await handleConnectFailure(generation) && mayFollowUp(generation)) {
+        if (didFailover && burstMayRetry())
             co_await connectAgain();
         else
             burstStalled();

@@ -6,6 +6,20 @@
 #include "TAVIONE/connection/recovery/NetworkWait.h"
 #include "TAVIONE/connection/recovery/PlannedTeardownHold.h"
 
+/// How a wish to be connected is given up: what is reported, and what the person sees.
+struct Defeat {
+    enum Shown { sheet, restrictedNetwork, otherVPN, error };
+
+    Shown shown = sheet;
+    /// The result and the reason of the series.
+    QString result = "failed";
+    std::optional<QString> reason;
+    /// The reason that is reported with the sheet or the notice of another VPN.
+    QString noticeReason;
+    /// The message of the status, where an error is shown.
+    QString errorText;
+};
+
 /// What follows when an attempt hangs or fails: the next way is tried, until none is left and the person is told.
 /// Its members see to a missing network, a tunnel that fell, and one that moves by itself.
 class TunnelRecovery {
@@ -26,13 +40,18 @@ public:
     /// Reports the series, and forgets the attempts and the walk. Every end of a burst comes by here.
     void finishBurst(const QString &result, const std::optional<QString> &reason = {});
     void stopBurst(const QString &why) { finishBurst("stopped", why); }
-    /// Gives up: takes the tunnel down and tells the person.
+    /// Gives up a burst that has no attempt left, unless the service has other entries than those that were tried.
     void endBurst();
-    /// Shows the sheet of a failed connect, or the notice of another VPN, unless the tunnel is up after all.
-    void raiseConnectFailed(const QString &reason);
+    /// Ends burst and recovery, takes the tunnel down and tells the person: by a notification too, unless they pressed.
+    /// Every giving-up comes by here.
+    void giveUp(Defeat defeat);
 
-    /// Watches the running attempt, so that it doesn't hang for ever.
-    void handleConnectStuck();
+    /// Cuts the running attempt because there is no network, and connects again when there is one.
+    void cutForNoPath();
+    /// Whether DropRecovery takes over when the running attempt hangs.
+    bool isLeftToDropRecovery() const;
+    /// Connects once the launch has looked for a tunnel and found none, unless the person has switched off.
+    void connectAfterLaunch();
 
     // Called by `network`, `drops` and `hold`.
     /// Whether what was begun under this generation may go on. Ends the burst when the widget has switched off.
@@ -42,18 +61,25 @@ public:
     /// Connects and only logs a failure, which the change of status follows up. True when the engine took the start.
     Task<bool> tryConnect(ConnectRequest request);
 
-    // Called by the manager when the status changes.
-    void attemptBegan(bool fromConnected);
+    // Called by the flow, and by the manager when the status changes.
+    /// Counts the attempt that a connect of the application has committed.
+    void ownAttemptBegan(const ConnectRequest &request);
+    /// Counts an attempt of the widget, of on-demand or of the engine itself.
+    void othersAttemptBegan(bool fromConnected);
+    /// Starts the time that the tunnel has for coming up, so that no attempt hangs for ever.
+    void handleConnectStuck();
     void attemptEnded() { stuckWatch_.stop(); }
     void attemptFailed(const QString &endedAs);
 
 private:
-    struct Failure;
-
+    void attemptBegan(ConnectBurst::Origin origin);
+    void tell(const Defeat &defeat);
+    Task<> retryOnFreshEntries(int generation);
+    bool isStartedAgainstWish() const;
     void decideStuck(Seconds waited);
     Task<> rebuild(int generation);
     bool endsForGood(bool isTunnelsEnd);
-    Task<> followUp(Failure failure);
+    Task<> followUp(int generation, bool wasOffline);
     Task<bool> handleConnectFailure(int generation);
     Task<> retryOnNextEntry(int generation);
     Task<> retryWithFreshConfig(int generation);
@@ -63,9 +89,6 @@ private:
     void burstStalled();
 
     VPNManager &manager_;
-    bool isEndingConnectBurst_ = false;
-    /// The running attempt is the engine's own, for a tunnel that was up.
-    bool isEngineReconnecting_ = false;
     Timer stuckWatch_;
     Observation networkRestored_;
     TaskOwner tasks_;

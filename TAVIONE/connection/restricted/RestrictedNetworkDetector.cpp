@@ -5,13 +5,8 @@
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/entries/EntryChooser.h"
-#include "TAVIONE/connection/profile/TunnelProfile.h"
+#include "TAVIONE/connection/flow/ConnectFlow.h"
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
-#include "TAVIONE/network/RawReachability.h"
-#include "TAVIONE/notifications/VPNEventNotifier.h"
-
-/// Hosts that have nothing to do with the service, and that an open network always reaches.
-static const QList<RawReachability::Target> canaries = {{"google.com"}, {"cloudflare.com"}};
 
 RestrictedNetworkDetector &RestrictedNetworkDetector::shared()
 {
@@ -29,13 +24,12 @@ void RestrictedNetworkDetector::start()
                 watchdog_.cancel();
         },
         Published<VPNStatus>::SkipRepeats);
-    // The time that the person takes to answer is not the network's.
-    asking_ = manager.isRequestingVPNPermission.observe(
-        [this](bool) {
-            if (VPNManager::shared().status.get() == VPNStatus::connecting)
+    engine_ = TrustZuriruService::shared().status.observe(
+        [this](TrustZuriruStatus engine) {
+            if (engine == TrustZuriruStatus::connecting)
                 arm();
         },
-        Published<bool>::SkipRepeats | Published<bool>::SkipFirst);
+        Published<TrustZuriruStatus>::SkipRepeats);
 }
 
 void RestrictedNetworkDetector::arm()
@@ -47,31 +41,31 @@ void RestrictedNetworkDetector::arm()
 Task<> RestrictedNetworkDetector::watch()
 {
     auto &manager = VPNManager::shared();
+    auto &recovery = manager.recovery();
+    // Neither a connect that still fetches is judged, whose fallbacks are made for just such a network, nor the way
+    // back of a tunnel that fell, whose router may be restarting.
     do {
         if (!co_await sleep(20s) || manager.status.get() != VPNStatus::connecting)
             co_return;
-    } while (manager.profile().isAskingPerson());
+        if (!Network::shared().path->isSatisfied()) {
+            AppLogger::vpn.error(
+                "RestrictedNetwork: no network path while connecting → cutting the attempt, VPNManager "
+                "decides entry vs offline");
+            co_return recovery.cutForNoPath();
+        }
+    } while (manager.flow().isConnectInFlight() || recovery.isLeftToDropRecovery());
 
-    if (!Network::shared().path->isSatisfied()) {
-        AppLogger::vpn.error("RestrictedNetwork: no network path while connecting → cutting the attempt, VPNManager "
-                             "decides entry vs offline");
-        manager.disconnect(false, "no_path");
-        co_return;
-    }
     const bool isOpen = co_await RawReachability::anyReachable(canaries, 3s, Route::OutsideTunnel);
     if (isOpen) {
         AppLogger::vpn.info("RestrictedNetwork: probes mixed/passed, not flagging restricted");
     } else if (const auto &walk = manager.entries().entryWalk(); walk && !walk->exhausted()) {
         AppLogger::vpn.error("RestrictedNetwork: all probes failed, entry walk still has steps → not cutting");
-    } else if (co_await isCancelled() || manager.status.get() != VPNStatus::connecting) {
+    } else if (co_await isCancelled() || manager.status.get() != VPNStatus::connecting
+               || manager.flow().isConnectInFlight()) {
         AppLogger::vpn.info(
             "RestrictedNetwork: probes failed but the tunnel is up / no longer connecting → no verdict");
     } else {
         AppLogger::vpn.error("RestrictedNetwork: all probes failed → flagging restricted network");
-        // First, or the cut attempt would end the burst as any other failure does.
-        manager.recovery().stopBurst("restricted_network");
-        manager.disconnect(false);
-        restrictedDetected = true;
-        VPNEventNotifier::notifyRestrictedNetwork();
+        recovery.giveUp({.shown = Defeat::restrictedNetwork, .result = "stopped", .reason = "restricted_network"});
     }
 }

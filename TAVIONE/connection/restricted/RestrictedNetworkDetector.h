@@ -2,9 +2,10 @@
 
 #include "Platform/tasks/TaskOwner.h"
 #include "Platform/values/Published.h"
+#include "TAVIONE/network/RawReachability.h"
 
-/// Looks at an attempt that is still connecting after twenty seconds, and cuts it when the device doesn't reach the
-/// open internet at all.
+/// Looks at a tunnel that is still connecting twenty seconds after its start, and gives it up when the device doesn't
+/// reach the open internet at all.
 class RestrictedNetworkDetector {
 public:
     static RestrictedNetworkDetector &shared();
@@ -14,6 +15,9 @@ public:
     /// Tells the screens that there is no internet; the detector itself never sets it.
     Published<bool> noInternetDetected;
 
+    /// Hosts that have nothing to do with the service, and that an open network always reaches.
+    QList<RawReachability::Target> canaries = {{"google.com"}, {"cloudflare.com"}};
+
     /// Starts watching the attempts to connect. Called once, at launch.
     void start();
 
@@ -22,7 +26,7 @@ private:
     Task<> watch();
 
     Observation status_;
-    Observation asking_;
+    Observation engine_;
     Task<> watchdog_;
     TaskOwner tasks_;
 };

@@ -2,6 +2,7 @@
 
 #include "Platform/tasks/Timing.h"
 #include "Platform/values/EnumTexts.h"
+#include "Platform/values/Until.h"
 #include "Platform/world/World.h"
 #include "TAVICore/account/SilentSignIn.h"
 #include "TAVICore/credentials/KeychainHelper.h"
@@ -44,17 +45,10 @@ static Task<bool> raiseChannel(int userOffCount)
     co_return true;
 }
 
-/// False when there is neither a tunnel nor a service that answers, or the person switches off meanwhile.
-static Task<bool> findWay()
+/// False when there is neither a tunnel nor a service that answers.
+static Task<bool> findWayWithoutChannel()
 {
     const auto &manager = VPNManager::shared();
-    const int userOffCount = manager.userOffCount();
-    co_await ServiceChannelGate::allowsForSession();
-    if (manager.userOffCount() != userOffCount)
-        co_return false;
-    if (ServiceChannelGate::allows(ServiceChannelGate::Purpose::repairButton))
-        co_return co_await raiseChannel(userOffCount);
-
     AppLogger::vpn.info("Repair: the gate keeps the service channel closed — going on without it");
     const bool isConnected = manager.status.get() == VPNStatus::connected;
     AnalyticsService::logRepairConnection("skipped_gate", isConnected);
@@ -64,14 +58,37 @@ static Task<bool> findWay()
     co_return false;
 }
 
+/// False when no configuration has come, or the person's own tunnel doesn't rise.
+static Task<bool> leaveChannel()
+{
+    auto &manager = VPNManager::shared();
+    co_await manager.channel().switchLiveZuriruToPersonal();
+    const auto isUp = [&] { return manager.status.get() == VPNStatus::connected && !manager.isCheckingTraffic(); };
+    const auto isDecided = [&](const VPNStatus &shown) {
+        return isUp() || manager.connectGaveUp || manager.isSwitchedOff() || shown == VPNStatus::error;
+    };
+    try {
+        co_await withTimeout(90s, until(manager.effectiveStatus, isDecided));
+    } catch (const TimedOut &) {
+    }
+    co_return isUp() && !manager.isOnServiceChannel();
+}
+
 static Task<VPNRepairService::RepairOutcome> repair()
 {
-    if (!co_await findWay())
-        co_return VPNRepairService::RepairOutcome::failedToConnect;
+    using enum VPNRepairService::RepairOutcome;
+    const auto &manager = VPNManager::shared();
+    const int userOffCount = manager.userOffCount();
+    co_await ServiceChannelGate::allowsForSession();
+    if (manager.userOffCount() != userOffCount)
+        co_return failedToConnect;
+    const bool raisesChannel = ServiceChannelGate::allows(ServiceChannelGate::Purpose::repairButton);
+    if (!co_await (raisesChannel ? raiseChannel(userOffCount) : findWayWithoutChannel()))
+        co_return failedToConnect;
+    const bool isOnChannel = raisesChannel || (manager.status->isActive() && manager.isOnServiceChannel());
     if (!KeychainHelper::shared().getUserInfo())
         co_await VPNRepairService::refreshAuth();
-    co_await VPNManager::shared().channel().switchLiveZuriruToPersonal();
-    co_return VPNRepairService::RepairOutcome::success;
+    co_return !isOnChannel || co_await leaveChannel() ? success : failedToConnect;
 }
 
 Task<VPNRepairService::RepairOutcome> VPNRepairService::run(RepairSource source)

@@ -7,6 +7,7 @@
 struct VPNRepairService {
     /// Who asked for the repair; the steps are the same for all.
     enum class RepairSource { automatic, settings, configsFallback };
+    /// A repair that has raised the service channel succeeds only with the person's own tunnel up.
     enum class RepairOutcome { success, failedToConnect };
 
     /// Runs a repair, or joins the running one: a second would take down the tunnel that the first waits for.
