@@ -39,10 +39,8 @@ TEST(Announcements, Prompt)
 {
     const TestWorld world;
     holdSession();
-    qputenv("FLATPAK_ID", "gallery");
-    serveGate(R"({"policy": "none", "latestVersion": "999.1"})");
+    serveGate(R"({"policy": "none", "latestVersionDirect": "999.1"})");
     look(MacWindowManager::shared().panel());
-    qunsetenv("FLATPAK_ID");
 }
 
 TEST(Announcements, Lifecycle)

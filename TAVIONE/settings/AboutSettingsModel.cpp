@@ -4,6 +4,7 @@
 #include "Platform/process/Program.h"
 #include "Platform/texts/Texts.h"
 #include "TAVIONE/language/LegalLinks.h"
+#include "TAVIONE/updates/Updater.h"
 
 static void openPage(const QUrl &url)
 {
@@ -13,11 +14,22 @@ static void openPage(const QUrl &url)
 AboutSettingsModel::AboutSettingsModel()
 {
     language_ = Texts::shared().language.observe([this](const QString &) { Q_EMIT changed(); });
+    updater_ = Updater::shared().canCheckForUpdates.observe([this](bool) { Q_EMIT changed(); });
 }
 
 QString AboutSettingsModel::versionText()
 {
     return QString("%1 %2 (%3)").arg(localized("version"), Program::shared().version, Program::shared().build);
+}
+
+bool AboutSettingsModel::canCheckForUpdates()
+{
+    return Updater::shared().canCheckForUpdates;
+}
+
+void AboutSettingsModel::checkForUpdates()
+{
+    Updater::shared().checkForUpdates();
 }
 
 void AboutSettingsModel::openPrivacyPolicy() const

@@ -3,7 +3,7 @@ import QtQuick.Layouts
 import TAVIONE
 import TAVIUIKit
 
-/// The application's name and version, and the links to its small print.
+/// The application's name and version, the check for updates, and the links to its small print.
 ColumnLayout {
     component Line: Label {
         Layout.fillWidth: true
@@ -31,7 +31,15 @@ ColumnLayout {
         color: Theme.successAccent
     }
     Line { text: localized("app_name"); style: Label.Title; font.weight: Font.Bold }
-    Line { text: viewModel.versionText; color: Theme.secondaryText; Layout.bottomMargin: 16 }
+    Line { text: viewModel.versionText; color: Theme.secondaryText }
+    ActionButton {
+        Layout.alignment: Qt.AlignHCenter
+        Layout.topMargin: 8
+        Layout.bottomMargin: 12
+        text: localized("check_updates")
+        busy: !viewModel.canCheckForUpdates
+        onClicked: viewModel.checkForUpdates()
+    }
     Link { text: localized("privacy_policy"); onClicked: viewModel.openPrivacyPolicy() }
     Link { text: localized("terms_of_service"); onClicked: viewModel.openTermsOfService() }
     Link { text: localized("support"); onClicked: viewModel.openSupport() }

@@ -1,10 +1,12 @@
 #include "TAVIONE/updates/VersionGate.h"
 #include "Platform/defaults/Defaults.h"
+#include "Platform/texts/Texts.h"
 #include "TAVICore/policy/ClientPolicy.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 #include "TAVIONE/tests/NoticesFixture.h"
 #include "TAVIONE/updates/PromptRecord.h"
+#include "TAVIONE/updates/Updater.h"
 #include "TAVIONE/updates/VersionGateModel.h"
 #include "TAVIONE/updates/Versions.h"
 #include "TAVIUIKit/messages/MacFeedbackCenter.h"
@@ -14,9 +16,6 @@ namespace {
 
 class VersionGateTest : public NoticesFixture {
 protected:
-    VersionGateTest() { qputenv("FLATPAK_ID", "test"); }
-    ~VersionGateTest() override { qunsetenv("FLATPAK_ID"); }
-
     void serve(const QByteArray &config)
     {
         answers["/config/version-gate"].body = config;
@@ -58,14 +57,14 @@ TEST_F(VersionGateTest, ShowsWhatTheServiceSays)
             + (surface.prompt().isValid() ? "prompt" : "");
     };
     const std::pair<const char *, const char *> cases[]{
-        {R"({"policy": "HARD", "minVersion": "2", "latestVersion": "3"})", "wall"},
+        {R"({"policy": "HARD", "minVersion": "2", "latestVersionDirect": "3"})", "wall"},
         {"no answer: the last one holds", "wall"},
-        {R"({"policy": "soft", "minVersion": "1.10", "latestVersion": "3"})", "banner"},
+        {R"({"policy": "soft", "minVersion": "1.10", "latestVersionDirect": "3"})", "banner"},
         {R"({"policy": "hard", "minVersion": "1.9.0"})", ""},
-        {R"({"policy": "off", "minVersion": "2", "latestVersion": " 3 ", "latestMinOs": "999"})", "prompt"},
-        {R"({"policy": "soft", "latestVersion": "3", "promptEachEntry": false})", ""},
-        {R"({"policy": "soft", "latestVersion": "3.0b"})", ""},
-        {R"({"policy": "soft", "latestVersion": "3\n"})", ""},
+        {R"({"policy": "off", "minVersion": "2", "latestVersionDirect": " 3 ", "latestMinOs": "999"})", "prompt"},
+        {R"({"policy": "soft", "latestVersionDirect": "3", "promptEachEntry": false})", ""},
+        {R"({"policy": "soft", "latestVersionDirect": "3.0b"})", ""},
+        {R"({"policy": "soft", "latestVersionDirect": "3\n"})", ""},
     };
     for (const auto &[config, expected] : cases) {
         serve(config);
@@ -77,9 +76,53 @@ TEST_F(VersionGateTest, ShowsWhatTheServiceSays)
         EXPECT_EQ(shown(), QString(expected) == "wall" ? "wall" : "") << config;
     }
     ClientPolicy::absorb({{"showUpdateNotices", 1}});
+    serve(R"({"policy": "soft", "latestVersion": "3"})");
+    EXPECT_EQ(shown(), "") << "that release is the store's";
+    qputenv("FLATPAK_ID", "test");
+    serve(R"({"policy": "soft", "latestVersion": "3"})");
     qunsetenv("FLATPAK_ID");
-    serve(R"({"policy": "soft", "latestVersion": "3", "latestVersionDirect": "3"})");
-    EXPECT_EQ(shown(), "");
+    EXPECT_EQ(shown(), "prompt");
+}
+
+TEST_F(VersionGateTest, TheAboutTabAsksAnewAndSaysWhatItFound)
+{
+    MacWindowManager::shared().openSettings("about");
+    Hands hands(MacWindowManager::shared().show(MacWindowManager::Settings));
+    const std::pair<const char *, const char *> cases[]{
+        {R"({"policy": "off", "latestVersionDirect": "1.10", "promptEachEntry": false})", "website"},
+        {"no answer: the last one doesn't count", "Couldn’t check for updates"},
+        {R"({"policy": "off", "latestVersionDirect": "1.9", "latestVersion": "3"})", "You’re up to date"},
+        {R"({"policy": "soft", "minVersion": "2"})", "website"},
+    };
+    for (const auto &[config, expected] : cases) {
+        answers["/config/version-gate"].body = config;
+        hands.click("Check for updates");
+        ASSERT_TRUE(waitUntil([] { return Updater::shared().canCheckForUpdates.get(); }));
+        const bool opensWebsite = QString(expected) == "website";
+        EXPECT_EQ(std::exchange(world.desktop.opened, {}).size(), int(opensWebsite)) << config;
+        if (!opensWebsite) {
+            EXPECT_TRUE(hands.waitFor(expected));
+            hands.click(localized("ok"));
+            ASSERT_TRUE(waitUntil([&] { return !hands.sees(expected); }));
+        }
+        EXPECT_FALSE(MacFeedbackCenter::shared().current());
+    }
+}
+
+TEST_F(VersionGateTest, ThePromptStepsAsideForACheckThatFailed)
+{
+    const auto config = R"({"policy": "off", "latestVersionDirect": "2"})";
+    serve(config);
+    Hands hands(MacWindowManager::shared().show(MacWindowManager::ServerPicker));
+    answers["/config/version-gate"].body = "<html>";
+    hands.click("Update");
+    ASSERT_TRUE(hands.waitFor("Couldn’t check for updates"));
+    ASSERT_TRUE(waitUntil([&] { return !hands.sees("Update"); }));
+    hands.click(localized("ok"));
+
+    answers["/config/version-gate"].body = config;
+    hands.click("Update");
+    EXPECT_TRUE(waitUntil([&] { return !world.desktop.opened.isEmpty(); }));
 }
 
 TEST_F(VersionGateTest, ThePromptIsInOneWindowUntilItFreezes)
@@ -88,7 +131,7 @@ TEST_F(VersionGateTest, ThePromptIsInOneWindowUntilItFreezes)
     VersionGateModel second, third;
     for (auto *surface : {first.get(), &second, &third})
         surface->setOnScreen(true);
-    serve(R"({"policy": "soft", "latestVersion": "2.1"})");
+    serve(R"({"policy": "soft", "latestVersionDirect": "2.1"})");
     EXPECT_FALSE(second.prompt().isValid());
     first.reset();
     settle();
@@ -117,7 +160,7 @@ TEST_F(VersionGateTest, ThePromptIsInOneWindowUntilItFreezes)
     serve(R"({"policy": "hard", "minVersion": "2"})");
     EXPECT_TRUE(third.showsWall());
 
-    serve(R"({"policy": "soft", "latestVersion": "2.2"})");
+    serve(R"({"policy": "soft", "latestVersionDirect": "2.2"})");
     EXPECT_EQ(promptOf(second).secondaryLabel, "Later");
 }
 

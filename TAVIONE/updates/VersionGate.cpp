@@ -11,6 +11,7 @@
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/Installation.h"
 #include "TAVIONE/updates/PromptRecord.h"
+#include "TAVIONE/updates/Updater.h"
 #include "TAVIONE/updates/Versions.h"
 
 static constexpr auto cacheKey = "version_gate_config_v1";
@@ -29,14 +30,12 @@ static VersionGate::Decision decisionOf(const VersionGateConfig &config)
     return {policy == "hard" ? VersionGate::Decision::hard : VersionGate::Decision::soft, config.message.value_or("")};
 }
 
-/// Only a copy from a store has somebody to update it.
-static std::optional<VersionGate::UpdatePrompt> offerOf(const VersionGateConfig &config)
+static std::optional<QString> newerReleaseOf(const VersionGateConfig &config)
 {
     static const QRegularExpression release(R"(^[ \t]*(\d{1,4}(\.\d{1,4}){0,3})[ \t]*\z)");
-    const auto version = release.match(config.latestVersion.value_or("")).captured(1);
-    if (isDirectDistribution() || config.promptEachEntry == false || !isNewer(version))
-        return {};
-    return VersionGate::UpdatePrompt{version, PromptRecord::load(version).isFrozen()};
+    const auto &latest = isDirectDistribution() ? config.latestVersionDirect : config.latestVersion;
+    const auto version = release.match(latest.value_or("")).captured(1);
+    return isNewer(version) ? std::optional(version) : std::nullopt;
 }
 
 VersionGate::VersionGate()
@@ -63,15 +62,18 @@ void VersionGate::noteEntry()
         entry_ = {};
 }
 
-Task<> VersionGate::refresh()
+Task<bool> VersionGate::refresh()
 {
+    bool hasAnswered = false;
     try {
         const auto config = co_await api::versionGate("macos");
         Defaults::standard().set(cacheKey, encode(config));
+        hasAnswered = true;
     } catch (const APIError &) {
         AppLogger::app.info("version-gate: ответ не получен — держим кэш (U-b17)");
     }
     evaluate();
+    co_return hasAnswered;
 }
 
 void VersionGate::evaluate()
@@ -79,13 +81,17 @@ void VersionGate::evaluate()
     const auto config =
         tryDecode<VersionGateConfig>(Defaults::standard().get(cacheKey, QByteArray())).value_or(VersionGateConfig());
     decision_ = decisionOf(config);
-    prompt_ = decision_.kind == Decision::ok ? offerOf(config) : std::nullopt;
+    const auto release = newerReleaseOf(config);
+    knowsNewerVersion_ = release || decision_.kind != Decision::ok;
+    prompt_.reset();
+    if (release && decision_.kind == Decision::ok && config.promptEachEntry != false)
+        prompt_ = {*release, PromptRecord::load(*release).isFrozen()};
     Q_EMIT changed();
 }
 
-void VersionGate::openStore()
+bool VersionGate::openStore()
 {
-    Desktop::shared().open(BrandConfig::current().websiteURL.toString());
+    return Desktop::shared().open(BrandConfig::current().websiteURL.toString());
 }
 
 std::optional<VersionGate::UpdatePrompt> VersionGate::promptFor(const QObject *surface) const
@@ -143,5 +149,8 @@ void VersionGate::promptUpdate() const
     if (!prompt_)
         return;
     PromptRecord::load(prompt_->version).track("update_prompt_update", stateOf(*prompt_));
-    openStore();
+    if (isDirectDistribution())
+        Updater::shared().checkForUpdates();
+    else
+        openStore();
 }

@@ -29,9 +29,12 @@ public:
     static VersionGate &shared();
 
     const Decision &decision() const { return decision_; }
-    Task<> refresh();
-    /// Opens the brand's website, since the application can't update itself.
-    static void openStore();
+    /// Whether the service names a newer release, or calls this one too old.
+    bool knowsNewerVersion() const { return knowsNewerVersion_; }
+    /// Asks the service anew, and returns whether it has answered.
+    Task<bool> refresh();
+    /// Opens the brand's website, since the application can't update itself. False when no browser opened.
+    static bool openStore();
 
     /// The prompt that this window shows now. Only the first window on screen shows one, unless it is frozen.
     std::optional<UpdatePrompt> promptFor(const QObject *surface) const;
@@ -50,6 +53,7 @@ private:
     void evaluate();
 
     Decision decision_;
+    bool knowsNewerVersion_ = false;
     std::optional<UpdatePrompt> prompt_;
     QList<const QObject *> surfaces_;
 

@@ -4,12 +4,14 @@
 #include "Platform/values/Messages.h"
 #include "TAVICore/language/LocalizationManager.h"
 #include "TAVIONE/messages/NoticeGroup.h"
+#include "TAVIONE/updates/Updater.h"
 #include "TAVIONE/updates/VersionGate.h"
 
 VersionGateModel::VersionGateModel()
 {
     connect(&VersionGate::shared(), &VersionGate::changed, this, &VersionGateModel::follow, Qt::QueuedConnection);
     language_ = observe<LanguageDidChange>([this] { follow(); });
+    updater_ = Updater::shared().isTelling.observe([this](bool) { follow(); }, Published<bool>::SkipFirst);
 }
 
 bool VersionGateModel::showsWall() const
@@ -56,7 +58,7 @@ void VersionGateModel::closeBanner()
 void VersionGateModel::follow()
 {
     auto &gate = VersionGate::shared();
-    const auto prompt = gate.promptFor(this);
+    const auto prompt = Updater::shared().isTelling ? std::nullopt : gate.promptFor(this);
     prompt_.clear();
     if (prompt && !(prompt->frozen && isFrozenPromptPassed_) && passesNoticeGate(NoticeGroup::update)) {
         prompt_.setValue(promptMessage(prompt->version, prompt->frozen));

@@ -38,5 +38,5 @@ private:
     bool isFrozenPromptPassed_ = false;
     bool isBannerClosed_ = false;
     QVariant prompt_;
-    Observation language_;
+    Observation language_, updater_;
 };
