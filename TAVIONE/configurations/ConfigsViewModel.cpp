@@ -74,12 +74,17 @@ void ConfigsViewModel::rebuildConfigs()
     configs_ = VPNConfig::rowsOf(SubscriptionStore::shared());
     const bool isChosen = selectedProtocolId_
         && std::ranges::any_of(configs_, [this](const VPNConfig &row) { return row.id == selectedProfileId_; });
-    if (isChosen || configs_.isEmpty() || configs_.first().protocols.isEmpty())
-        return;
-    selectedProtocolId_ = configs_.first().protocols.first().id;
-    selectedProfileId_ = configs_.first().id;
-    Defaults::standard().set(selectedProtocolKey, selectedProtocolId_);
-    Defaults::standard().set(selectedProfileKey, selectedProfileId_);
+    if (!isChosen && !configs_.isEmpty() && !configs_.first().protocols.isEmpty())
+        selectProtocol(configs_.first().protocols.first().id, configs_.first().id);
+}
+
+void ConfigsViewModel::selectProtocol(const QString &protocolId, const QString &profileId)
+{
+    selectedProtocolId_ = protocolId;
+    selectedProfileId_ = profileId;
+    Defaults::standard().set(selectedProtocolKey, protocolId);
+    Defaults::standard().set(selectedProfileKey, profileId);
+    Q_EMIT changed();
 }
 
 TaskOwner::Started<void> ConfigsViewModel::measurePings()

@@ -28,6 +28,8 @@ public:
     /// Shows the stored configurations at once, then fetches the account's usage.
     TaskOwner::Started<void> loadConfigs();
     TaskOwner::Started<void> measurePings();
+    /// Chooses the row that the panel's next press connects with.
+    void selectProtocol(const QString &protocolId, const QString &profileId);
     void deleteConfig(const QString &id);
     /// Sets whether the list reloads when the stored sources or the account change.
     void setObserving(bool observing);

@@ -1,8 +1,10 @@
 #include "TAVIONE/configurations/MacProfilesModel.h"
 
 #include "Platform/texts/Texts.h"
+#include "Platform/values/EnumTexts.h"
 #include "TAVICore/api/UserFacingError.h"
 #include "TAVIONE/configurations/ConfigImport.h"
+#include "TAVIONE/connection/ServerConfig.h"
 
 MacProfilesModel::MacProfilesModel()
 {
@@ -16,6 +18,7 @@ void MacProfilesModel::rebuild()
         ProfileRow row{.id = config.id,
                        .name = config.name,
                        .isChosen = config.id == configs_.selectedProfileId(),
+                       .canBeChosen = config.canBeChosen(),
                        .canMeasure = !config.protocols.isEmpty(),
                        .isDeletable = config.isDeletable};
         QStringList lines = QStringList{config.serverType} + config.features;
@@ -52,6 +55,13 @@ void MacProfilesModel::setOnScreen(bool onScreen)
     configs_.setObserving(onScreen);
     if (onScreen)
         reload();
+}
+
+void MacProfilesModel::choose(const QString &id)
+{
+    const auto row = std::ranges::find(configs_.configs(), id, &VPNConfig::id);
+    if (row != configs_.configs().end() && row->canBeChosen())
+        configs_.selectProtocol(textOf(VPNProtocolType::trusttunnel), id);
 }
 
 void MacProfilesModel::importPasted()

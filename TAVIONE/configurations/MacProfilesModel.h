@@ -13,6 +13,7 @@ struct ProfileRow {
     Q_PROPERTY(QString detail MEMBER detail CONSTANT)
     Q_PROPERTY(QString latency MEMBER latency CONSTANT)
     Q_PROPERTY(bool isChosen MEMBER isChosen CONSTANT)
+    Q_PROPERTY(bool canBeChosen MEMBER canBeChosen CONSTANT)
     Q_PROPERTY(bool canMeasure MEMBER canMeasure CONSTANT)
     Q_PROPERTY(bool isDeletable MEMBER isDeletable CONSTANT)
 
@@ -23,18 +24,22 @@ public:
     /// The latency is empty until it has been measured.
     QString latency;
     bool isChosen = false;
+    bool canBeChosen = false;
     bool canMeasure = false;
     bool isDeletable = false;
 
     bool operator==(const ProfileRow &) const = default;
 };
 
-/// The tab of the configurations: their list, the account's usage, and the import of further ones.
+/// The tab of the configurations: their list, the choice among them, the account's usage, and the import of further
+/// ones.
 class MacProfilesModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(QAbstractListModel *rows READ rows CONSTANT)
     Q_PROPERTY(bool isEmpty READ isEmpty NOTIFY changed)
+    /// Whether more than one row can be chosen.
+    Q_PROPERTY(bool offersChoice READ offersChoice NOTIFY changed)
     Q_PROPERTY(bool isLoading READ isLoading NOTIFY changed)
     Q_PROPERTY(QString errorMessage READ errorMessage NOTIFY changed)
     Q_PROPERTY(bool isMeasuring READ isMeasuring NOTIFY changed)
@@ -51,6 +56,7 @@ public:
 
     QAbstractListModel *rows() { return &rows_; }
     bool isEmpty() const { return configs_.configs().isEmpty(); }
+    bool offersChoice() const { return std::ranges::count_if(configs_.configs(), &VPNConfig::canBeChosen) > 1; }
     bool isLoading() const { return configs_.isLoading(); }
     QString errorMessage() const;
     bool isMeasuring() const { return configs_.isPingRunning(); }
@@ -61,6 +67,7 @@ public:
     Q_INVOKABLE void setOnScreen(bool onScreen);
     Q_INVOKABLE void reload() { configs_.loadConfigs(); }
     Q_INVOKABLE void measure() { configs_.measurePings(); }
+    Q_INVOKABLE void choose(const QString &id);
     Q_INVOKABLE void remove(const QString &id) { configs_.deleteConfig(id); }
     Q_INVOKABLE void importPasted();
 

@@ -38,6 +38,7 @@ GroupedForm {
     FormSection {
         visible: !viewModel.isEmpty
         header: localized("configs_header")
+        footer: viewModel.offersChoice ? localized("configs_choose_footer") : ""
 
         Repeater {
             model: viewModel.rows
@@ -50,6 +51,10 @@ GroupedForm {
                 valueText: modelData.latency
                 symbol: modelData.isDeletable ? "link" : "lock.shield"
                 badges: Badge { visible: row.modelData.isChosen; text: localized("configs_in_use"); tint: Theme.successAccent }
+                pressable: modelData.canBeChosen
+                Accessible.role: pressable ? Accessible.RadioButton : Accessible.StaticText
+                Accessible.checked: modelData.isChosen
+                onClicked: viewModel.choose(modelData.id)
 
                 IconButton {
                     visible: row.modelData.canMeasure

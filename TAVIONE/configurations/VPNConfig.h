@@ -21,6 +21,9 @@ struct VPNConfig {
     ConfigType configType = ConfigType::subscription;
     bool isDeletable = false;
 
+    /// Pasted links have no address to connect with.
+    bool canBeChosen() const { return configType != ConfigType::thirdParty; }
+
     /// Makes a row for the account's own source, one for each imported source, and one for all that was pasted.
     static QList<VPNConfig> rowsOf(SubscriptionStore &store);
 };

@@ -1,5 +1,6 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/process/Program.h"
+#include "Platform/testing/TestVPN.h"
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/credentials/KeychainHelper.h"
@@ -8,6 +9,7 @@
 #include "TAVIONE/configurations/ConfigsViewModel.h"
 #include "TAVIONE/configurations/DisplayTitle.h"
 #include "TAVIONE/configurations/ZuriruProbeTarget.h"
+#include "TAVIONE/popover/ConnectToggle.h"
 #include "TAVIONE/tests/PageFixture.h"
 
 namespace {
@@ -152,6 +154,34 @@ TEST_F(ConfigurationsTest, ThePageIsOperatedByKeyboard)
     pressOn(localized("delete"));
     EXPECT_TRUE(store().getThirdPartyConfigs().isEmpty());
     EXPECT_FALSE(hands.sees(localized("imported_configs_title")));
+}
+
+TEST_F(ConfigurationsTest, ThePanelsNextPressConnectsWithTheRowThatWasClicked)
+{
+    vpn();
+    outcome(store().refreshSubscriptionFromServer());
+    auto other = store().addSubscription(sourceAddress(), "A friend", false, false);
+    const auto port = service.catalogue.entryFor("de-fra").port;
+    store().storeConfigs(other, {QString("tt://friend:secret@de-fra.localhost:%1").arg(port)});
+    store().addThirdPartyConfig(tunnelLink);
+    const auto own = VPNConfig::rowsOf(store()).first().name;
+    auto hands = open("MacProfilesView");
+    const auto connectsAsTheFriend = [&] {
+        ConnectToggle::shared().toggleConnection();
+        EXPECT_TRUE(passUntilShown(VPNStatus::connected));
+        ConnectToggle::shared().toggleConnection();
+        EXPECT_TRUE(passUntilShown(VPNStatus::disconnected));
+        pass(1s);
+        return world.vpn.starts.last().profile.configuration["config"].contains("friend");
+    };
+
+    hands.click("A friend");
+    hands.click(localized("imported_configs_title"));
+    EXPECT_TRUE(connectsAsTheFriend());
+    hands.tabTo(own);
+    hands.press(Qt::Key_Return);
+    EXPECT_EQ(selectedProfileURL(), std::nullopt) << "with a source, the account would lose its entries";
+    EXPECT_FALSE(connectsAsTheFriend());
 }
 
 TEST_F(ConfigurationsTest, ARepairOutlivesItsWindowAndBringsTheList)
