@@ -71,6 +71,17 @@ Task<Response> APIClient::transmit(Request request, bool freshSession)
     co_return co_await APIHosts::shared().data(request, &fresh);
 }
 
+Task<Response> APIClient::transmitPatiently(Request request)
+{
+    if (limitedDirectIP_)
+        co_return co_await DirectIPHTTPClient::shared().perform(request, *limitedDirectIP_, request.timeLimit);
+    auto options = sessionOptions(CachePolicy::Protocol);
+    options.idleLimit = request.timeLimit;
+    options.totalLimit += request.timeLimit;
+    Session patient(options);
+    co_return co_await APIHosts::shared().data(request, &patient);
+}
+
 Task<Response> APIClient::send(Request request, APIOptions options)
 {
     try {

@@ -60,6 +60,8 @@ public:
     Task<Response> send(Request request, APIOptions options = {});
     /// Sends just this, without the common headers, and throws what the transport throws.
     Task<Response> transmit(Request request, bool freshSession = false);
+    /// Transmits a request whose answer takes long: the server may keep silent for all of the request's time limit.
+    Task<Response> transmitPatiently(Request request);
     /// What a failed reply means. Tells apiErrorLogger of it.
     APIError errorOf(const Response &response) const;
 

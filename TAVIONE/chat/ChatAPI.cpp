@@ -30,8 +30,10 @@ static QByteArray bodyOf(const QString &message, const QString &sessionId)
 
 Task<ChatAnswer> performChatRequest(QString message, QString sessionId)
 {
-    Request request{
-        .method = "POST", .url = BrandInfo::apiOrigin() + "/api/ai-chat/chat", .body = bodyOf(message, sessionId)};
+    Request request{.method = "POST",
+                    .url = BrandInfo::apiOrigin() + "/api/ai-chat/chat",
+                    .body = bodyOf(message, sessionId),
+                    .timeLimit = 60s};
     request.headers.set("Content-Type", "application/json");
     request.headers.set("User-Agent", "TAVIONE-VPN-iOS/1.0");
     BrandInfo::stampAppBundle(request);
@@ -39,7 +41,7 @@ Task<ChatAnswer> performChatRequest(QString message, QString sessionId)
     if (!token.isEmpty())
         request.headers.set("Authorization", "Bearer " + token);
 
-    const auto response = co_await APIClient::shared().transmit(request);
+    const auto response = co_await APIClient::shared().transmitPatiently(request);
     if (response.status == 429)
         throw ChatRateLimited();
     co_return ChatAnswer{decode<ChatResponse>(response.body), response.status, !token.isEmpty()};

@@ -8,6 +8,7 @@
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/catalogue/CatalogueAPI.h"
+#include "TAVICore/hosts/APIHostsMirror.h"
 #include "TAVICore/log/AppLogger.h"
 
 namespace {
@@ -19,6 +20,7 @@ constexpr auto fetchedAtKey = "vpnEndpoints.fetchedAt";
 constexpr auto listLifetime = 24h;
 constexpr auto probeLimit = 3s;
 constexpr auto listWait = 5s;
+constexpr auto mirrorInterval = 1h;
 
 enum class Depth { Handshake, TCP };
 
@@ -111,6 +113,8 @@ Task<std::optional<VPNEndpoint>> EndpointResolver::resolve()
     }
     if (found)
         Defaults::standard().set(lastGoodKey, encode(*found));
+    else
+        start(APIHostsMirror::shared().refresh(mirrorInterval));
     co_return found;
 }
 

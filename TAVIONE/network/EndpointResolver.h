@@ -10,7 +10,8 @@ public:
     static EndpointResolver &shared();
 
     /// Finds a server that answers: it tries the last good one, then the known ones, then those that the service names
-    /// now. Returns nothing when none answers. Throws nothing but TaskCancelled.
+    /// now. When none answers it returns nothing, and has the mirror of the service's hosts fetched. Throws nothing but
+    /// TaskCancelled.
     Task<std::optional<VPNEndpoint>> resolve();
     /// Whether a TLS handshake succeeds in time.
     static Task<bool> probe(VPNEndpoint endpoint, Seconds timeout);

@@ -78,7 +78,11 @@ QJsonObject NetworkInfo::facts()
 QJsonObject NetworkInfo::connectFacts()
 {
     auto all = facts();
-    all["other_vpn"] = otherVPNInterfaces().isEmpty() ? "false" : "true";
+    // A list that could be read has at least the loopback.
+    if (Network::shared().interfaces().isEmpty())
+        all["other_vpn"] = "unknown";
+    else
+        all["other_vpn"] = otherVPNInterfaces().isEmpty() ? "false" : "true";
     return all;
 }
 

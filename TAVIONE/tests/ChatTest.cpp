@@ -102,6 +102,7 @@ TEST(ChatRequestTest, ItSaysWhoAsksAndEveryReplyBecomesOneMessage)
     const QString wrong = localized("something_went_wrong");
     const std::tuple<TestAnswer, QString, QString> cases[] = {
         {{.body = R"({"success":true,"response":"Hi"})"}, "Hi", ""},
+        {{.body = R"({"success":true,"response":"At last"})", .delay = 59s}, "At last", ""},
         {{.body = R"({"success":true,"response":""})"}, wrong, "server_error"},
         {{.status = 500, .body = R"({"success":false,"error":"busy"})"}, wrong, "server_error"},
         {{.status = 429}, localized("too_many_requests"), "rate_limited"},
@@ -114,8 +115,7 @@ TEST(ChatRequestTest, ItSaysWhoAsksAndEveryReplyBecomesOneMessage)
         const auto asked = assistant.requests.size();
         send("  hello\n");
         ASSERT_TRUE(waitUntil([&] { return assistant.requests.size() > asked; }));
-        if (answer.silent)
-            world.advance(60s);
+        world.advance(answer.silent ? 60s : answer.delay);
         ASSERT_TRUE(waitUntil([] { return !chat().isLoading(); }));
         EXPECT_EQ(stored().size(), before + 2);
         EXPECT_EQ(stored().last().text, said);

@@ -24,6 +24,33 @@ TEST_F(NetworkKnowledgeTest, AnEndpointThatShakesHandsGoesBeforeOneThatOnlyListe
     EXPECT_EQ(resolvedAmong({dead, listens, endpoint("de-fra.localhost", "de-fra")}), "de-fra.localhost");
     EXPECT_EQ(resolvedAmong({dead}), "de-fra.localhost");
     EXPECT_EQ(service.asked("/api/vpn/endpoints"), 0);
+    drain();
+    EXPECT_EQ(service.asked("/api-hosts.json"), 0);
+}
+
+TEST_F(NetworkKnowledgeTest, WhenNoEndpointAnswersTheMirrorIsAskedOnceAnHourAndNotWaitedFor)
+{
+    service.troubles = {{.path = "/api/vpn/endpoints", .status = 503}, {.path = "/api-hosts.json", .silent = true}};
+    const auto askedAfter = [this](Seconds span) {
+        world.advance(span);
+        EXPECT_FALSE(await(EndpointResolver::shared().resolve()));
+        drain();
+        return service.asked("/api-hosts.json");
+    };
+    EXPECT_EQ(askedAfter(0s), 1);
+    EXPECT_EQ(askedAfter(59min), 1);
+    EXPECT_EQ(askedAfter(1min), 2);
+}
+
+TEST_F(NetworkKnowledgeTest, AnotherVPNIsUnknownWhileTheInterfacesCannotBeRead)
+{
+    world.network.all.clear();
+    EXPECT_EQ(NetworkInfo::connectFacts()["other_vpn"], "unknown");
+    world.network.all << NetworkInterface{.name = "lo", .isActive = true};
+    EXPECT_EQ(NetworkInfo::connectFacts()["other_vpn"], "false");
+    world.network.all << NetworkInterface{
+        .name = "tun7", .isTunnel = true, .isActive = true, .addresses = {QHostAddress("10.8.0.5")}};
+    EXPECT_EQ(NetworkInfo::connectFacts()["other_vpn"], "true");
 }
 
 TEST_F(NetworkKnowledgeTest, ThePolicyOutlivesTheProgramAndIsFetchedOnceADay)
