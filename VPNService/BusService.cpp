@@ -7,6 +7,7 @@
 
 BusService::BusService(std::function<Task<bool>(QString)> askPermission)
     : service_({.askPermission = std::move(askPermission),
+                .canLaunch = ExtensionProcess::canStart,
                 .launch = [](const QString &provider) { return std::make_unique<ExtensionProcess>(provider); },
                 .announce =
                     [this](const TunnelState &state) {

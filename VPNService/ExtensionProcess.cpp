@@ -16,6 +16,12 @@ static QString programOf(const QString &provider)
     return {};
 }
 
+bool ExtensionProcess::canStart(const QString &provider)
+{
+    const QFileInfo program(programOf(provider));
+    return program.isFile() && program.isExecutable();
+}
+
 ExtensionProcess::ExtensionProcess(const QString &provider)
 {
     process_.setProcessChannelMode(QProcess::ForwardedErrorChannel);

@@ -8,6 +8,8 @@ public:
     explicit ExtensionProcess(const QString &provider);
     ~ExtensionProcess() override;
 
+    static bool canStart(const QString &provider);
+
     void send(const ExtensionOrder &order) override;
 
 private:

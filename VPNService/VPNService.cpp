@@ -62,6 +62,10 @@ VPNAnswer VPNService::perform(const VPNRequest &request)
         onDemand_->noteStopByProgram();
         tunnel_.stop(id, StopReason(request.reason));
         return {};
+    case Operation::activate:
+        if (!surroundings_.canLaunch(request.provider.value_or("")))
+            throw VPNError(VPNError::extensionLost, "The tunnel's extension is not installed");
+        return {};
     default:
         return {};
     }

@@ -11,6 +11,7 @@ public:
     struct Surroundings {
         /// Gets the name of the profile to be.
         std::function<Task<bool>(QString name)> askPermission;
+        std::function<bool(const QString &provider)> canLaunch;
         LaunchExtension launch;
         std::function<void(const TunnelState &)> announce;
     };

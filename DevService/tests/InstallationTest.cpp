@@ -8,6 +8,7 @@
 #include "Platform/testing/OtherProcess.h"
 #include "Platform/testing/SecretSession.h"
 #include "Platform/testing/TestWorld.h"
+#include "Platform/vpn/BusVPNClient.h"
 #include "Platform/vpn/VPNMessages.h"
 #include "TAVICore/account/SilentSignIn.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
@@ -98,6 +99,17 @@ TEST(InstallationTest, TheInstalledProgramsFindEachOtherAndTheBusKeepsTheService
     EXPECT_EQ(service.tunnels().size(), 1);
     run(widget, {"--set", "off"});
     waitUntil([&] { return service.tunnels().isEmpty(); });
+
+    {
+        BusVPNClient vpn(session.bus());
+        const auto provider = liveProfile(service).provider;
+        EXPECT_NO_THROW(await(vpn.activate(provider)));
+        QFile extension(prefix.filePath("libexec/tavi/ZuriruExt"));
+        const auto place = extension.fileName();
+        ASSERT_TRUE(extension.rename(place + ".away"));
+        EXPECT_THROW(await(vpn.activate(provider)), VPNError);
+        extension.rename(place);
+    }
 
     // The extension brings a killed service back, without any application.
     run(widget, {"--set", "on"});

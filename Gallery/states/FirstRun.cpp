@@ -47,7 +47,8 @@ TEST(FirstRun, Gate)
     look(window, "asking");
     world.vpn.answer(false);
     look(window, "refused");
-    world.vpn.failingCalls["loadAll"] = VPNError(VPNError::serviceUnavailable, "no such service");
+    for (const auto *call : {"loadAll", "activate"})
+        world.vpn.failingCalls[call] = VPNError(VPNError::serviceUnavailable, "no such service");
     Hands(window).click(localized("vpn_gate_agree"));
     look(window, "noService");
 }

@@ -1,29 +1,9 @@
 #include "Platform/blockers/GnomeWebBlockers.h"
 
-#include <gio/gio.h>
+#include "Platform/desktop/GnomeSetting.h"
 
-namespace {
-
-struct Setting {
-    const char *schema, *path, *key;
-
-    /// To be asked first: GSettings ends the program over a schema or key that it doesn't know.
-    bool exists() const
-    {
-        auto *source = g_settings_schema_source_get_default();
-        g_autoptr(GSettingsSchema) found = source ? g_settings_schema_source_lookup(source, schema, true) : nullptr;
-        return found && g_settings_schema_has_key(found, key);
-    }
-    auto open() const
-    {
-        return std::unique_ptr<GSettings, void (*)(void *)>(g_settings_new_with_path(schema, path), g_object_unref);
-    }
-};
-
-constexpr Setting lists{"org.gnome.Epiphany", "/org/gnome/epiphany/", "content-filters"};
-constexpr Setting blocking{"org.gnome.Epiphany.web", "/org/gnome/epiphany/web/", "enable-adblock"};
-
-} // namespace
+static constexpr GnomeSetting lists{"org.gnome.Epiphany", "/org/gnome/epiphany/", "content-filters"};
+static constexpr GnomeSetting blocking{"org.gnome.Epiphany.web", "/org/gnome/epiphany/web/", "enable-adblock"};
 
 bool GnomeWebBlockers::isSupported() const
 {

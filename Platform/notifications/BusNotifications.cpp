@@ -1,5 +1,6 @@
 #include "Platform/notifications/BusNotifications.h"
 
+#include "Platform/desktop/GnomeSetting.h"
 #include "Platform/process/Program.h"
 #include "Platform/tasks/Promise.h"
 
@@ -11,6 +12,21 @@ static constexpr auto answerLimit = 10s;
 /// The sign-in and the question for the VPN wait for the permission, and ask for it several times.
 static constexpr auto permissionLimit = 3s;
 static constexpr auto restAfterSilence = 30s;
+
+/// GNOME keeps a switch for each launcher entry, under the entry's name in small letters, digits and hyphens.
+static bool isSwitchedOffInGnome()
+{
+    static const QRegularExpression others("[^a-z0-9]+");
+    const auto entry = Program::shared().brandIdentifier.toLower().replace(others, "-").toLatin1();
+    const QByteArray path = "/org/gnome/desktop/notifications/application/" + entry + '/';
+    const GnomeSetting enable{"org.gnome.desktop.notifications.application", path.constData(), "enable"};
+    return enable.exists() && !g_settings_get_boolean(enable.open().get(), enable.key);
+}
+
+static QString settingsProgram()
+{
+    return QStandardPaths::findExecutable("gnome-control-center");
+}
 
 Task<QDBusMessage> BusNotifications::call(Seconds limit, QString method, QVariantList arguments)
 {
@@ -32,8 +48,7 @@ Task<QDBusMessage> BusNotifications::call(Seconds limit, QString method, QVarian
 Task<NotificationPermission> BusNotifications::permission()
 {
     try {
-        co_await requestPermission();
-        co_return NotificationPermission::authorized;
+        co_return co_await requestPermission() ? NotificationPermission::authorized : NotificationPermission::denied;
     } catch (const std::runtime_error &) {
         co_return NotificationPermission::notDetermined;
     }
@@ -43,8 +58,18 @@ Task<bool> BusNotifications::requestPermission()
 {
     if (Clock::shared().uptime() < silentUntil_)
         throw std::runtime_error("the notification service is silent");
-    co_await call(permissionLimit, "GetCapabilities");
-    co_return true;
+    const auto server = co_await call(permissionLimit, "GetServerInformation");
+    co_return server.arguments().value(0).toString() != "gnome-shell" || !isSwitchedOffInGnome();
+}
+
+bool BusNotifications::canOpenSettings() const
+{
+    return !settingsProgram().isEmpty();
+}
+
+void BusNotifications::openSettings()
+{
+    QProcess::startDetached(settingsProgram(), {"notifications"});
 }
 
 Task<> BusNotifications::show(Notification notification)

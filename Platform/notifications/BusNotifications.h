@@ -7,7 +7,7 @@
 #include <QDBusConnection>
 
 /// Notifications through the session's notification service. That asks nobody for permission: it is given for as
-/// long as the service answers, and never denied, since the person could do nothing about that.
+/// long as the service answers, unless that is GNOME's and the person has switched ours off in its settings.
 class BusNotifications : public Notifications {
 public:
     explicit BusNotifications(const QDBusConnection &bus = QDBusConnection::sessionBus()) : bus_(bus) {}
@@ -15,6 +15,8 @@ public:
     Task<NotificationPermission> permission() override;
     Task<bool> requestPermission() override;
     Task<> show(Notification notification) override;
+    bool canOpenSettings() const override;
+    void openSettings() override;
 
 private:
     Task<> showNow(Notification notification);

@@ -10,6 +10,8 @@ public:
     /// While it is not determined, the desktop is one without notifications.
     NotificationPermission status = NotificationPermission::authorized;
     QList<Notification> shown;
+    bool hasSettings = true;
+    int settingsOpened = 0;
 
     Task<NotificationPermission> permission() override { co_return status; }
     Task<bool> requestPermission() override
@@ -23,4 +25,6 @@ public:
         if (co_await requestPermission())
             shown << notification;
     }
+    bool canOpenSettings() const override { return hasSettings; }
+    void openSettings() override { ++settingsOpened; }
 };

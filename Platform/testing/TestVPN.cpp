@@ -77,6 +77,7 @@ TestVPN::Running::Running(TestVPN &test)
                    ++test.questions;
                    co_return test.permission ? *test.permission : co_await (question = {});
                },
+               .canLaunch = [](const QString &) { return true; },
                .launch = [this, &test](const QString &) { return std::make_unique<Extension>(test, extension); },
                .announce = [&test](const TunnelState &state) { test.apply(state); }})
 {

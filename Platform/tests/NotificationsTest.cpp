@@ -1,4 +1,7 @@
+#include "Platform/desktop/GnomeSetting.h"
+#include "Platform/files/Files.h"
 #include "Platform/notifications/BusNotifications.h"
+#include "Platform/process/Program.h"
 #include "Platform/testing/TestWorld.h"
 
 #include <gtest/gtest.h>
@@ -45,8 +48,8 @@ private:
 /// The desktop's side.
 class Service : public QDBusVirtualObject {
 public:
-    Service(QDBusConnection bus, QStringList capabilities)
-        : bus_(std::move(bus)), capabilities_(std::move(capabilities))
+    Service(QDBusConnection bus, QStringList capabilities, QString product = "other")
+        : bus_(std::move(bus)), capabilities_(std::move(capabilities)), product_(std::move(product))
     {
         bus_.registerVirtualObject("/org/freedesktop/Notifications", this);
         bus_.registerService(name);
@@ -64,6 +67,8 @@ public:
             return true;
         if (call.member() == "GetCapabilities")
             return bus.send(call.createReply(QVariant(capabilities_)));
+        if (call.member() == "GetServerInformation")
+            return bus.send(call.createReply({product_, "vendor", "1", "1.2"}));
         if (call.signature() != "susssasa{sv}i")
             return false;
         const auto replaces = call.arguments()[1].toUInt();
@@ -76,6 +81,7 @@ private:
     static constexpr auto name = "org.freedesktop.Notifications";
     QDBusConnection bus_;
     QStringList capabilities_;
+    QString product_;
 };
 
 } // namespace
@@ -123,4 +129,49 @@ TEST(NotificationsTest, AServiceThatHangsIsWaitedForOnce)
     EXPECT_EQ(await(notifications.permission()), NotificationPermission::notDetermined);
     world.advance(30s);
     EXPECT_EQ(await(notifications.permission()), NotificationPermission::authorized);
+}
+
+TEST(NotificationsTest, GnomesSwitchCountsWhereGnomeShowsThem)
+{
+    const TestWorld world;
+    const QTemporaryDir folder;
+    Files::replace(folder.filePath("notifications.gschema.xml"), R"(<schemalist>
+        <schema id="org.gnome.desktop.notifications.application">
+            <key name="enable" type="b"><default>true</default></key>
+        </schema></schemalist>)");
+    ASSERT_EQ(QProcess::execute("glib-compile-schemas", {folder.path()}), 0);
+    qputenv("GSETTINGS_SCHEMA_DIR", folder.path().toUtf8());
+    qputenv("GSETTINGS_BACKEND", "memory");
+    Program::shared().brandIdentifier = "org.Example_.VPN2";
+    const GnomeSetting enable{"org.gnome.desktop.notifications.application",
+                              "/org/gnome/desktop/notifications/application/org-example-vpn2/", "enable"};
+    ASSERT_TRUE(enable.exists());
+
+    Bus bus;
+    BusNotifications notifications(bus.join());
+    const auto permissionUnder = [&](const char *product) {
+        const Service service(bus.join(), {}, product);
+        return await(notifications.permission());
+    };
+    EXPECT_EQ(permissionUnder("gnome-shell"), NotificationPermission::authorized);
+    g_settings_set_boolean(enable.open().get(), enable.key, false);
+    EXPECT_EQ(permissionUnder("gnome-shell"), NotificationPermission::denied);
+    EXPECT_EQ(permissionUnder("other"), NotificationPermission::authorized);
+}
+
+TEST(NotificationsTest, TheSettingsOpenWhereTheirProgramIsInstalled)
+{
+    const TestWorld world;
+    const QTemporaryDir folder;
+    const auto restore = qScopeGuard([path = qgetenv("PATH")] { qputenv("PATH", path); });
+    qputenv("PATH", folder.path().toUtf8());
+    BusNotifications notifications(QDBusConnection("none"));
+    EXPECT_FALSE(notifications.canOpenSettings());
+
+    const auto program = folder.filePath("gnome-control-center");
+    Files::replace(program, "#!/bin/sh\necho \"$@\" > \"$0.asked\"\n");
+    QFile::setPermissions(program, QFile::ReadOwner | QFile::ExeOwner);
+    EXPECT_TRUE(notifications.canOpenSettings());
+    notifications.openSettings();
+    EXPECT_TRUE(waitUntil([&] { return Files::read(program + ".asked") == "notifications\n"; }));
 }

@@ -42,6 +42,11 @@ VPNClient &VPNClient::shared()
     return World::shared<VPNClient, BusVPNClient>();
 }
 
+Task<> VPNClient::activate(const QString &provider)
+{
+    return order({.operation = Operation::activate, .provider = provider});
+}
+
 Task<QList<VPNProfile>> VPNClient::loadAll()
 {
     return profilesOf(call({Operation::loadAll}));

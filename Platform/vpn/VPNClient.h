@@ -23,6 +23,9 @@ public:
     static VPNClient &shared();
     virtual ~VPNClient() = default;
 
+    /// Asks whether the service can start this extension, and throws its refusal. Nothing is started.
+    Task<> activate(const QString &provider);
+
     /// The oldest first; their connections are up to date when this ends. Throws rather than answering with an
     /// empty list when the service can't say.
     Task<QList<VPNProfile>> loadAll();

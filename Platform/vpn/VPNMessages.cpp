@@ -4,7 +4,7 @@
 #include "Platform/process/Program.h"
 
 JSON_FIELDS(StoredProfile, id, settings)
-JSON_FIELDS(VPNRequest, operation, profile, changes, options, reason, message)
+JSON_FIELDS(VPNRequest, operation, profile, changes, options, reason, message, provider)
 JSON_FIELDS(VPNAnswer, error, profiles, reply, traffic)
 JSON_FIELDS(TunnelState, profile, status, lastError, deviceName)
 
@@ -15,6 +15,7 @@ QString VPNBus::name()
 
 const QStringList &textsOf(VPNRequest::Operation)
 {
-    static const QStringList texts{"loadAll", "save", "reload", "remove", "start", "stop", "sendMessage", "traffic"};
+    static const QStringList texts{"loadAll", "save",        "reload",  "remove",  "start",
+                                   "stop",    "sendMessage", "traffic", "activate"};
     return texts;
 }

@@ -30,7 +30,7 @@ struct StoredProfile {
 };
 
 struct VPNRequest {
-    enum class Operation { loadAll, save, reload, remove, start, stop, sendMessage, traffic };
+    enum class Operation { loadAll, save, reload, remove, start, stop, sendMessage, traffic, activate };
 
     Operation operation{};
     QString profile;
@@ -40,6 +40,8 @@ struct VPNRequest {
     int reason = 0;
     /// In base64, like the reply.
     QString message;
+    /// The extension to activate.
+    std::optional<QString> provider;
 
     void fields(JsonFields &json);
 };

@@ -1,6 +1,7 @@
 #include "TAVICore/events/ErrorReason.h"
 
 #include "Platform/http/URLError.h"
+#include "Platform/push/PushService.h"
 #include "Platform/tasks/TaskErrors.h"
 #include "Platform/values/EnumTexts.h"
 #include "TAVICore/api/APIError.h"
@@ -65,6 +66,8 @@ QString reasonOf(const std::exception_ptr &error)
         return reasonOf(known);
     } catch (const URLError &known) {
         return reasonOf(known.code);
+    } catch (const PushUnsupported &) {
+        return "unsupported";
     } catch (const TaskCancelled &) {
         return "cancelled";
     } catch (const TimedOut &) {

@@ -106,7 +106,7 @@ void Launch::startServices()
     expiry_ = std::make_unique<SessionExpiry>();
     MacPermissionGateHost::shared();
     RestrictedNetworkDetector::shared().start();
-    tasks_.start(SystemExtensionManager::shared().refreshInstalledState());
+    tasks_.start(SystemExtensionManager::shared().activateExtension());
 }
 
 void Launch::watchNotices()
@@ -162,6 +162,8 @@ Task<> Launch::goOn(Task<> sessionKnown)
     BackgroundRefresh::shared().start();
     DataIntegrityMonitor::shared().start();
     tasks_.start(AcquisitionAttribution::shared().run(SharedAuthKeychain::getOrCreateDeviceId()));
+    observations_.push_back(
+        observe<ConfigResetRequested>([this] { tasks_.start(VPNManager::shared().forceRecoverConfig()); }));
     activation_ = std::make_unique<Activation>();
 }
 

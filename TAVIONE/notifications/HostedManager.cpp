@@ -1,13 +1,29 @@
 #include "TAVIONE/notifications/HostedManager.h"
 
 #include "Platform/defaults/Defaults.h"
+#include "Platform/push/PushService.h"
+#include "TAVICore/account/DevicesAPI.h"
+#include "TAVICore/account/SignInAPI.h"
+#include "TAVICore/api/APIError.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
+#include "TAVICore/events/ErrorReason.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/notifications/NotificationPermissionReporter.h"
 #include "TAVIONE/notifications/NotificationManager.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/telemetry/AnalyticsService.h"
 #include "TAVIONE/telemetry/StageReporter.h"
+
+static constexpr auto tokenKey = "fcm_token";
+/// The heartbeat reads the same token under this key.
+static constexpr auto heartbeatTokenKey = "fcmToken";
+static constexpr auto isRegisteredKey = "fcm_token_registered";
+static constexpr auto lastReportedTokenKey = "apns_token_last_reported_v1";
+
+static QString storedToken()
+{
+    return Defaults::standard().get<QString>(tokenKey, {});
+}
 
 HostedManager &HostedManager::shared()
 {
@@ -22,6 +38,7 @@ void HostedManager::configure()
                            AnalyticsService::hasConsent() ? "enabled (consent given)" : "disabled (no consent yet)");
     upload_.start();
     activation_ = observe<AppDidBecomeActive>([this] { appDidBecomeActive(); });
+    messages_ = PushService::shared().observeMessages(handleBackgroundPush);
 }
 
 void HostedManager::enableAnalyticsCollection()
@@ -34,6 +51,7 @@ void HostedManager::enableAnalyticsCollection()
 void HostedManager::appDidBecomeActive()
 {
     registerForRemoteNotifications();
+    tasks_.start(retryPendingToken());
     NotificationManager::shared().drainExtensionNotifications();
     tasks_.start(NotificationPermissionReporter::report());
     tasks_.start(reportPushPermissionIfChanged());
@@ -66,13 +84,83 @@ Task<> HostedManager::reportPushPermissionIfChanged()
 
 void HostedManager::registerForRemoteNotifications()
 {
-    if (std::exchange(isRegistrationFailureReported_, true))
-        return;
-    AppLogger::app.info("APNs registration error: %s", "this desktop has no push service");
-    ClientEventQueue::shared().track({.event = "push_token_state", .reason = "unsupported", .result = "apns_failed"});
+    tasks_.start([this]() -> Task<> {
+        try {
+            didRegister(co_await PushService::shared().registerDevice());
+        } catch (const std::runtime_error &) {
+            didFailToRegister(std::current_exception());
+        }
+    });
+}
+
+void HostedManager::didRegister(const QByteArray &deviceToken)
+{
+    AppLogger::app.info("APNs Device Token received (%ld bytes)", deviceToken.size());
+    auto &defaults = Defaults::standard();
+    const auto token = QString::fromLatin1(deviceToken.toHex());
+    if (defaults.get<QString>(lastReportedTokenKey) != token) {
+        defaults.set(lastReportedTokenKey, token);
+        ClientEventQueue::shared().track({.event = "push_token_state", .result = "apns_ok"});
+    }
+    if (storedToken() != token) {
+        defaults.set(isRegisteredKey, false);
+        defaults.set(tokenKey, token);
+        defaults.set(heartbeatTokenKey, token);
+    }
+    tasks_.start(retryTokenRegistration());
+}
+
+void HostedManager::didFailToRegister(const std::exception_ptr &error)
+{
+    AppLogger::app.error("APNs registration error: %s", error);
+    if (!std::exchange(isRegistrationFailureReported_, true))
+        ClientEventQueue::shared().track(
+            {.event = "push_token_state", .reason = reasonOf(error), .result = "apns_failed"});
+}
+
+Task<> HostedManager::retryPendingToken()
+{
+    if (!Defaults::standard().get(isRegisteredKey, false))
+        co_await retryTokenRegistration();
+}
+
+Task<> HostedManager::retryTokenRegistration()
+{
+    const std::pair delivery(storedToken(), AccountEpoch());
+    if (delivery.first.isEmpty() || !SharedAuthKeychain::getToken() || std::exchange(sending_, delivery) == delivery)
+        co_return;
+    try {
+        co_await registerDevice();
+    } catch (const APIError &error) {
+        AppLogger::hosted.error("Push token not registered: %s", error.what());
+    }
+    if (sending_ == delivery)
+        sending_.reset();
+}
+
+Task<> HostedManager::registerDevice()
+{
+    const auto token = storedToken();
+    const AccountEpoch asked;
+    auto device = api::thisDevice();
+    device.language = NotificationManager::pushLanguageCode();
+    co_await api::registerDevice(token, device);
+    if (!token.isEmpty() && token == storedToken() && asked.isCurrent())
+        Defaults::standard().set(isRegisteredKey, true);
 }
 
 void HostedManager::deleteToken()
 {
-    Defaults::standard().removeAll({"fcmToken", "fcm_token", "apns_token_last_reported_v1"});
+    Defaults::standard().removeAll({tokenKey, heartbeatTokenKey, lastReportedTokenKey});
+}
+
+void HostedManager::handleBackgroundPush(const QJsonObject &message)
+{
+    // It was meant for somebody who has signed out since.
+    if (!SharedAuthKeychain::getToken())
+        return;
+    if (message["action"] == "reset_vpn_config")
+        post(ConfigResetRequested{});
+    if (const auto payload = PushNotificationPayload::from(message); payload.title || payload.body)
+        NotificationManager::shared().save(payload);
 }

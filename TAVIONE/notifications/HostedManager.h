@@ -1,10 +1,11 @@
 #pragma once
 
 #include "Platform/values/Observation.h"
+#include "TAVICore/account/AccountEpoch.h"
 #include "TAVIONE/telemetry/EventUpload.h"
 
-/// Sends the service the waiting reports, as far as the person has consented, and tells it whether the desktop shows
-/// notifications. No push service reaches this desktop, so there is never a push token.
+/// Sends the service the waiting reports, as far as the person has consented, tells it whether the desktop shows
+/// notifications, and gives it the push token, where there is one. Push messages arrive here.
 class HostedManager {
 public:
     static HostedManager &shared();
@@ -18,16 +19,29 @@ public:
     Task<> requestNotificationPermission(QString source);
     /// Reports the permission if it differs from the one last reported. Does nothing while nobody is signed in.
     Task<> reportPushPermissionIfChanged();
+
+    /// Asks the push service for a token, and passes that on to the service.
     void registerForRemoteNotifications();
-    /// Forgets a token that an installation elsewhere has left in the settings.
+    /// Registers this installation with the service, under the push token or an empty one. Throws APIError.
+    static Task<> registerDevice();
+    /// Forgets the push token, until the next registration brings one.
     static void deleteToken();
 
 private:
     void appDidBecomeActive();
+    void didRegister(const QByteArray &deviceToken);
+    void didFailToRegister(const std::exception_ptr &error);
+    /// Sends the token if the service has never got it.
+    Task<> retryPendingToken();
+    /// Sends the token, if there is one and somebody is signed in.
+    Task<> retryTokenRegistration();
+    static void handleBackgroundPush(const QJsonObject &message);
 
     bool isConfigured_ = false;
     bool isRegistrationFailureReported_ = false;
+    /// The token that is on its way to the service, and for whom.
+    std::optional<std::pair<QString, AccountEpoch>> sending_;
     EventUpload upload_;
-    Observation activation_;
+    Observation activation_, messages_;
     TaskOwner tasks_;
 };

@@ -10,6 +10,17 @@ PushReminderModel::PushReminderModel()
     });
 }
 
+bool PushReminderModel::canOpenSettings()
+{
+    return Notifications::shared().canOpenSettings();
+}
+
+void PushReminderModel::openSettings()
+{
+    PushPermissionGate::shared().userTappedOpenSettings();
+    Notifications::shared().openSettings();
+}
+
 void PushReminderModel::remindLater()
 {
     PushPermissionGate::shared().userTappedRemindLater();

@@ -10,10 +10,13 @@ class PushReminderModel : public QObject {
     QML_ELEMENT
     /// The reminder's text; empty until it has come from the service.
     Q_PROPERTY(QString bodyText MEMBER bodyText_ NOTIFY changed)
+    Q_PROPERTY(bool canOpenSettings READ canOpenSettings CONSTANT)
 
 public:
     PushReminderModel();
 
+    static bool canOpenSettings();
+    Q_INVOKABLE static void openSettings();
     Q_INVOKABLE static void remindLater();
 
 Q_SIGNALS:

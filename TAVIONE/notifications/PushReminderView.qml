@@ -2,7 +2,7 @@ import QtQuick
 import TAVIONE
 import TAVIUIKit
 
-/// Asks to allow notifications. Desktops have no common page for that which a button could open, so it says where.
+/// Asks to allow notifications. Where no button can open the desktop's page for that, it says where to look.
 ScrollArea {
     implicitWidth: 420
     padding: 32
@@ -31,14 +31,28 @@ ScrollArea {
     }
     Label {
         width: parent.width
+        visible: !viewModel.canOpenSettings
         text: localized("push_reminder.where")
         color: Theme.secondaryText
         horizontalAlignment: Text.AlignHCenter
     }
-    ActionButton {
+    Column {
         width: parent.width
-        size: 44
-        text: localized("push_reminder.remind_later")
-        onClicked: viewModel.remindLater()
+        spacing: 12
+
+        ActionButton {
+            width: parent.width
+            visible: viewModel.canOpenSettings
+            size: 44
+            kind: ActionButton.Prominent
+            text: localized("push_reminder.open_settings")
+            onClicked: viewModel.openSettings()
+        }
+        ActionButton {
+            width: parent.width
+            size: 44
+            text: localized("push_reminder.remind_later")
+            onClicked: viewModel.remindLater()
+        }
     }
 }

@@ -46,7 +46,7 @@ Task<> VPNPermissionGateModel::request()
         co_return MacPermissionGateHost::shared().complete();
     }
     auto &service = SystemExtensionManager::shared();
-    co_await service.refreshInstalledState();
+    co_await service.activateExtension();
     problem_ = service.isInstalled ? localized("vpn_gate_denied") : localized("sysext_required_message");
     isRequesting_ = false;
     setAsking(false);

@@ -21,7 +21,7 @@ Task<bool> hasExtension()
 {
     auto &extension = SystemExtensionManager::shared();
     if (!extension.isInstalled)
-        co_await extension.refreshInstalledState();
+        co_await extension.activateExtension();
     if (extension.isInstalled || !extension.error.get() || co_await isCancelled())
         co_return true;
     VPNManager::shared().setStatus(VPNStatus::disconnected);

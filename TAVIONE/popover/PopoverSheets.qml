@@ -33,7 +33,7 @@ Item {
     Sheet {
         value: viewModel.current === PopoverSheetsModel.Reminder
         minimumWidth: 380
-        onDismissed: viewModel.dismiss(PopoverSheetsModel.Reminder)
+        dismissable: false
         PushReminderView {}
     }
 }

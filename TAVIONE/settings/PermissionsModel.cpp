@@ -2,6 +2,7 @@
 
 #include "Platform/vpn/VPNClient.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/notifications/HostedManager.h"
 #include "TAVIONE/notifications/NotificationManager.h"
 
 void PermissionsModel::refresh()
@@ -14,6 +15,26 @@ void PermissionsModel::requestVPNConfiguration()
 {
     if (vpn_ != Granted && !std::exchange(isRequesting_, true))
         tasks_.start(awaitRequest());
+}
+
+bool PermissionsModel::canRequestNotifications() const
+{
+    return notifications_ == Unavailable || (notifications_ == Refused && Notifications::shared().canOpenSettings());
+}
+
+void PermissionsModel::requestNotificationPermission()
+{
+    tasks_.start(askForNotifications());
+}
+
+Task<> PermissionsModel::askForNotifications()
+{
+    const auto status = co_await NotificationManager::authorizationStatus();
+    if (status == NotificationPermission::notDetermined && co_await NotificationManager::requestPermission())
+        HostedManager::shared().registerForRemoteNotifications();
+    else if (status == NotificationPermission::denied && Notifications::shared().canOpenSettings())
+        Notifications::shared().openSettings();
+    co_await readNotifications();
 }
 
 Task<> PermissionsModel::readVPN()

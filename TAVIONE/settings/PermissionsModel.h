@@ -4,12 +4,13 @@
 
 #include <QtQml/qqmlregistration.h>
 
-/// What the system allows the application: a VPN profile, which can be asked for here, and notifications.
+/// What the system allows the application: a VPN profile and notifications. Both can be asked for here.
 class PermissionsModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(Permission vpn MEMBER vpn_ NOTIFY changed)
     Q_PROPERTY(Permission notifications MEMBER notifications_ NOTIFY changed)
+    Q_PROPERTY(bool canRequestNotifications READ canRequestNotifications NOTIFY changed)
 
 public:
     enum Permission { Unknown, Granted, Refused, Unavailable };
@@ -19,6 +20,9 @@ public:
     Q_INVOKABLE void refresh();
     /// Asks for a VPN profile, unless there is one. The request goes on when the settings close.
     Q_INVOKABLE void requestVPNConfiguration();
+    bool canRequestNotifications() const;
+    /// Opens the desktop's settings when notifications are switched off there, and asks anew when nobody has answered.
+    Q_INVOKABLE void requestNotificationPermission();
 
 Q_SIGNALS:
     void changed();
@@ -27,6 +31,7 @@ private:
     Task<> readVPN();
     Task<> readNotifications();
     Task<> awaitRequest();
+    Task<> askForNotifications();
 
     Permission vpn_ = Unknown;
     Permission notifications_ = Unknown;

@@ -28,5 +28,8 @@ FormSection {
         valueText: ["", localized("settings_notification_granted"), localized("settings_notification_denied"),
             localized("settings_notification_unavailable")][viewModel.notifications]
         valueColor: [Theme.secondaryText, Theme.positiveText, Theme.errorText, Theme.warningAccent][viewModel.notifications]
+        pressable: viewModel.canRequestNotifications
+        mark: !pressable ? "" : viewModel.notifications === PermissionsModel.Refused ? "arrow.up.right" : "arrow.clockwise"
+        onClicked: viewModel.requestNotificationPermission()
     }
 }

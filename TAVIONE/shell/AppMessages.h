@@ -12,6 +12,9 @@ struct LinkArrived {
     QString link;
 };
 
+/// The service has asked, by a push message, that the VPN's configuration be reset.
+struct ConfigResetRequested {};
+
 /// The settings window has got the focus, or has closed: its tabs learn from these when they are needed.
 struct SettingsWindowOpened {};
 struct SettingsWindowClosed {};

@@ -3,6 +3,7 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/vpn/VPNClient.h"
 #include "Platform/world/World.h"
+#include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/log/AppLogger.h"
 
 constexpr auto installedKey = "systemExtensionInstalled";
@@ -14,17 +15,19 @@ SystemExtensionManager &SystemExtensionManager::shared()
 
 SystemExtensionManager::SystemExtensionManager() : isInstalled(Defaults::standard().get(installedKey, false)) {}
 
-Task<> SystemExtensionManager::refreshInstalledState()
+Task<> SystemExtensionManager::activateExtension()
 {
-    std::optional<QString> absence;
+    const auto provider = BrandConfig::current().zuriruBundleID;
+    AppLogger::vpn.info("SystemExtensionManager: requesting activation of %s (isInstalled=%s)", provider,
+                        isInstalled.get());
+    std::optional<QString> refusal;
     try {
-        co_await VPNClient::shared().loadAll();
+        co_await VPNClient::shared().activate(provider);
     } catch (const VPNError &failure) {
-        AppLogger::vpn.error("SystemExtensionManager: failed to load VPN configs: %s", failure.what());
-        if (failure.is(VPNError::serviceUnavailable))
-            absence = failure.text;
+        AppLogger::vpn.error("SystemExtensionManager: FAILED — %s", failure.text);
+        refusal = failure.text;
     }
-    error = absence;
-    isInstalled = !absence;
-    Defaults::standard().set(installedKey, !absence);
+    error = refusal;
+    isInstalled = !refusal;
+    Defaults::standard().set(installedKey, !refusal);
 }

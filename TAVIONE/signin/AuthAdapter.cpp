@@ -205,7 +205,7 @@ void AuthAdapter::learnDeviceRow()
         return;
     tasks_.start([this, asked]() -> Task<> {
         try {
-            co_await api::registerDevice({}, api::thisDevice());
+            co_await HostedManager::registerDevice();
         } catch (const APIError &error) {
             AppLogger::auth.error("Auth: the device could not be registered: %s", error.what());
             if (registered_ == asked)

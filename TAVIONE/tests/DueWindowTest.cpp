@@ -147,7 +147,7 @@ TEST_F(DueWindow, TheGateClosesWithTheLastWhoWaitsForIt)
 TEST_F(DueWindow, TheGateBlamesNobodyForAMissingVPNService)
 {
     launchAndOpen();
-    for (const auto *call : {"loadAll", "save"})
+    for (const auto *call : {"activate", "loadAll", "save"})
         world.vpn.failingCalls[call] = VPNError(VPNError::serviceUnavailable, "no such service");
     windows.showGateWindow();
     allowTheVPN();

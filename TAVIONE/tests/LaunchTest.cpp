@@ -195,16 +195,26 @@ TEST_F(LaunchTest, TheStartAtLoginFollowsTheDesktopAfterTheFirstLaunch)
     EXPECT_FALSE(startsAfterLaunch(std::nullopt));
 }
 
-TEST_F(LaunchTest, AMissingVPNServiceIsKnownUntilItAnswers)
+TEST_F(LaunchTest, AMissingExtensionStopsAPressUntilItIsThere)
 {
-    world.vpn.failingCalls["loadAll"] = VPNError(VPNError::serviceUnavailable, "not installed");
+    leaveProfile();
+    Defaults::standard().set("systemExtensionInstalled", true);
+    world.vpn.failingCalls["activate"] = VPNError(VPNError::extensionLost, "not installed");
     launch();
     auto &extension = SystemExtensionManager::shared();
     EXPECT_FALSE(extension.isInstalled);
     EXPECT_EQ(extension.error.get(), "not installed");
+    ConnectToggle::shared().toggleConnection();
+    pass(1s);
+    ASSERT_TRUE(MacFeedbackCenter::shared().current());
+    EXPECT_EQ(MacFeedbackCenter::shared().current()->title, localized("sysext_required_title"));
+    EXPECT_TRUE(world.vpn.starts.isEmpty());
+
     world.vpn.failingCalls.clear();
-    await(extension.refreshInstalledState());
+    ConnectToggle::shared().toggleConnection();
+    ASSERT_TRUE(comesUpForThePerson());
     EXPECT_TRUE(extension.isInstalled && !extension.error.get());
+    EXPECT_TRUE(world.vpn.starts.last().options) << "the extension would take the start for the system's";
 }
 
 TEST_F(LaunchTest, WhatTheCoreNoticesBecomesEvents)

@@ -1,4 +1,5 @@
 #include "Platform/defaults/Defaults.h"
+#include "Platform/testing/TestNotifications.h"
 #include "Platform/testing/TestVPN.h"
 #include "Platform/texts/Texts.h"
 #include "Platform/values/Messages.h"
@@ -149,7 +150,7 @@ TEST_F(PanelTest, AFailureThatIsRetriedRaisesNoCard)
 
 TEST_F(PanelTest, WithoutTheServiceNothingKeepsSpinning)
 {
-    world.vpn.failingCalls.insert("loadAll", VPNError(VPNError::serviceUnavailable, "Gone"));
+    world.vpn.failingCalls.insert("activate", VPNError(VPNError::serviceUnavailable, "Gone"));
     toggle();
     ASSERT_TRUE(pressEnds());
     const ConnectionModel model;
@@ -239,6 +240,23 @@ TEST_F(PanelTest, ASheetStandsBesideThePanelAndTheServicesScreenWaitsForIt)
     EXPECT_TRUE(passUntilShown(VPNStatus::connected));
     EXPECT_TRUE(panel.waitFor(localized("close")));
     EXPECT_TRUE(windows.panel().isVisible());
+}
+
+TEST_F(PanelTest, TheReminderOfNotificationsStaysUntilItIsAnswered)
+{
+    vpn();
+    TestNotifications::shared().status = NotificationPermission::denied;
+    const Hands panel(windows.panel());
+    ASSERT_TRUE(passUntil(QGuiApplication::modalWindow));
+    Hands reminder(static_cast<QQuickWindow &>(*QGuiApplication::modalWindow()));
+    reminder.press(Qt::Key_Escape);
+    EXPECT_FALSE(QGuiApplication::modalWindow()->close());
+    drain();
+    ASSERT_TRUE(PushPermissionGate::shared().shouldShowReminder);
+
+    reminder.click(localized("push_reminder.open_settings"));
+    EXPECT_EQ(TestNotifications::shared().settingsOpened, 1);
+    EXPECT_TRUE(waitUntil([] { return !QGuiApplication::modalWindow(); }));
 }
 
 TEST_F(PanelTest, AHiddenPanelAsksForNothing)

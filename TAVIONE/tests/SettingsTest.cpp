@@ -117,6 +117,27 @@ TEST_F(SettingsTest, TheVPNRowAsksOnceAndIsNoButtonAfterwards)
     EXPECT_FALSE(hands.tabRound().contains(localized("settings_vpn_permission")));
 }
 
+TEST_F(SettingsTest, TheNotificationsRowAsksAnewOrLeadsToTheDesktopsSwitch)
+{
+    auto &notifications = TestNotifications::shared();
+    notifications.status = NotificationPermission::notDetermined;
+    Hands hands(open());
+    ASSERT_TRUE(hands.waitFor(localized("settings_notification_unavailable")));
+    choose(hands, "settings_notification_permission");
+    drain();
+    ASSERT_EQ(events("push_permission").size(), 1);
+    EXPECT_EQ(events("push_permission").first().state, "settings");
+    EXPECT_EQ(notifications.settingsOpened, 0);
+
+    notifications.status = NotificationPermission::denied;
+    hands.press(Qt::Key_Return);
+    EXPECT_TRUE(hands.waitFor(localized("settings_notification_denied")));
+    notifications.status = NotificationPermission::authorized;
+    hands.press(Qt::Key_Return);
+    EXPECT_TRUE(waitUntil([&] { return !hands.sees(localized("settings_notification_denied")); }));
+    EXPECT_EQ(notifications.settingsOpened, 1);
+}
+
 TEST_F(SettingsTest, AnUpdateChangesOnlyWhatItHasFetched)
 {
     MaintenanceModel screen;

@@ -65,7 +65,8 @@ Task<> VpnManager::start(QString document)
     isFollowing_ = false;
     report_(TrustZuriruStatus::disconnected);
     hasStarted_ = true;
-    co_await connection_->start();
+    // Options, even empty ones, tell the extension that the start is the application's.
+    co_await connection_->start(TunnelOptions(std::in_place));
     // A tunnel that somebody else has just raised is kept, and doesn't begin anew.
     if (isActive(connection_->status) && !std::exchange(isFollowing_, true))
         report_(stateOf(connection_->status));
