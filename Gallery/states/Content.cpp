@@ -12,6 +12,7 @@ protected:
     static void addSites()
     {
         auto &bypass = BypassSettingsManager::shared();
+        bypass.startNewAccount();
         for (const auto *domain :
              {"news.example", "пример.рф", "a-very-long-name.of-a-department.of-some-university.example"})
             bypass.addDomain(domain);
@@ -61,8 +62,20 @@ TEST_F(Content, BypassWithoutTheService)
 {
     service.troubles = {{.silent = true}};
     look(Page("BypassSettingsView"), "loading");
+    BypassSettingsManager::shared().startNewAccount();
+    look(Page("BypassSettingsView"), "zones");
     BypassSettingsManager::shared().update({.enabled = false});
     look(Page("BypassSettingsView"), "off");
+}
+
+TEST_F(Content, BypassThatCannotBeEdited)
+{
+    service.troubles = {{.status = 500}};
+    Page page("BypassSettingsView");
+    Hands(page).waitFor(localized("retry"));
+    look(page, "unreadable");
+    APIClient::shared().clearAuthToken();
+    look(Page("BypassSettingsView"), "signedOut");
 }
 
 TEST_F(Content, Configurations)

@@ -25,6 +25,8 @@ TEST(SettingsSpeed, WithAHundredOwnDomains)
 {
     const TestWorld world;
     const DevService service;
+    holdSession();
+    BypassSettingsManager::shared().startNewAccount();
     for (int i = 0; i < BypassSettingsManager::mostDomains; ++i)
         BypassSettingsManager::shared().addDomain(QString("site%1.example").arg(i));
     // The press is one in the panel, which has loaded the components.

@@ -2,6 +2,7 @@
 
 #include "Platform/defaults/Defaults.h"
 #include "Platform/json/Json.h"
+#include "Platform/values/Messages.h"
 #include "TAVICore/account/Devices.h"
 #include "TAVICore/account/UserProfile.h"
 
@@ -49,6 +50,7 @@ void UserRoleCache::clear()
 void CurrentDeviceRow::save(qint64 row)
 {
     Defaults::standard().set(deviceRowKey, row);
+    post(WasSaved{});
 }
 
 std::optional<QString> CurrentDeviceRow::load()

@@ -22,6 +22,9 @@ struct UserRoleCache {
 
 /// The service's number for this installation, which names it in the list of devices.
 struct CurrentDeviceRow {
+    /// The message that save() posts.
+    struct WasSaved {};
+
     static void save(qint64 row);
     static std::optional<QString> load();
     static void clear();

@@ -12,6 +12,8 @@ struct AuthState {
 
     /// Forgets the previous account, before the next one is stored.
     std::function<void()> onUserChanged;
+    /// A sign-in of any kind has stored its session; it is not published yet.
+    std::function<void(bool isNewAccount)> onSessionStored;
     /// A person has come in by a door of their own; it is not published yet.
     std::function<void(SignInWay)> onAuthLogin;
 };

@@ -118,6 +118,8 @@ Task<> completeSignIn(AuthResponse reply, SignInWay way, AccountEpoch asked)
     if (changesAccount(reply, way) && application.onUserChanged)
         application.onUserChanged();
     storeSession(reply);
+    if (application.onSessionStored)
+        application.onSessionStored(reply.isNewUser.value_or(false));
     storeIdentities(reply, way);
     announceConfig(reply.vpnConfig);
     if (way != SignInWay::silent && application.onAuthLogin)

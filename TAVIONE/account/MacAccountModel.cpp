@@ -11,14 +11,13 @@
 #include "TAVICore/api/UserFacingError.h"
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/credentials/KeychainHelper.h"
-#include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVICore/events/AuthTelemetry.h"
 #include "TAVICore/log/AppLogger.h"
-#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/account/CachedUserRole.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/signin/SignOut.h"
-#include "TAVIONE/widget/VPNWidgetSnapshotWriter.h"
 #include "TAVIUIKit/account/IdentityLinks.h"
+#include "TAVIUIKit/messages/MacFeedbackCenter.h"
 #include "TAVIUIKit/signin/AuthErrors.h"
 
 namespace {
@@ -46,22 +45,27 @@ QString emailErrorText(const std::exception_ptr &thrown)
     return UserFacingError::message(thrown);
 }
 
-/// Takes the account off the service and this installation, and the device's identity with it: the next start is a
-/// first one.
+/// Takes the account off the service and this installation. A failure is told in a message of the whole application,
+/// since the settings may have closed by then, or the session ended.
 Task<> deleteAndRetire()
 {
     const AccountEpoch asked;
     const auto user = lastSignedInUser();
-    co_await api::deleteAccount();
-    // The session of a deleted account may have expired by now, which is no change of person.
-    if (!asked.isCurrent() && (!user || user != lastSignedInUser()))
+    try {
+        co_await api::deleteAccount();
+    } catch (...) {
+        AppLogger::app.error("Account deletion failed: %@", std::current_exception());
+        if (!lastSignedInUser() || lastSignedInUser() == user) {
+            MacFeedbackCenter::shared().show({.kind = SystemMessageKind::Error,
+                                              .title = localized("delete_account_failed"),
+                                              .message = UserFacingError::message(),
+                                              .primaryLabel = localized("ok")},
+                                             "delete_account_failed");
+        }
         co_return;
-    // First: a request with the dead token would have the device signed in anew.
-    SharedAuthKeychain::retireIdentityAfterAccountDeletion();
-    VPNWidgetSnapshotWriter::shared().forget();
-    co_await VPNManager::shared().handleAccountDeleted().ended();
-    // Somebody else may have signed in meanwhile.
-    if (!KeychainHelper::shared().getToken())
+    }
+    // The session of a deleted account may have expired by now, which is no change of person.
+    if (asked.isCurrent() || (user && user == lastSignedInUser()))
         signOut(true);
 }
 
@@ -78,7 +82,11 @@ MacAccountModel::MacAccountModel()
     connect(this, &MacAccountModel::profileChanged, this, &MacAccountModel::changed);
     observations_.push_back(CurrentAccount::shared().state.observe([this](const auto &) { accountChanged(); },
                                                                    Published<CurrentAccount::State>::SkipFirst));
-    observations_.push_back(observe<SettingsWindowClosed>([this] { setShown(false); }));
+    observations_.push_back(observe<SettingsWindowClosed>([this] {
+        dropEdits();
+        devices_->forgetErrors();
+        setShown(false);
+    }));
     observations_.push_back(Texts::shared().language.observe([this](const auto &) { Q_EMIT profileChanged(); }));
 }
 
@@ -114,15 +122,20 @@ void MacAccountModel::closeLayers()
 {
     showLinkToApple = showMergeSheet = showDeleteAccountConfirmation = false;
     linkError.clear();
-    deleteAccountError.clear();
     Q_EMIT changed();
+}
+
+void MacAccountModel::dropEdits()
+{
+    isEditingName = isEditingEmail = false;
+    editedName = editedEmail = profileError = QString();
 }
 
 void MacAccountModel::accountChanged()
 {
     tasks_.endAll();
-    isEditingName = isEditingEmail = isSavingProfile = isDeleting = false;
-    editedName = editedEmail = profileError = QString();
+    isSavingProfile = isDeleting = false;
+    dropEdits();
     // A merge changes the account, and still has something to say in its sheet.
     if (!isSignedIn())
         closeLayers();
@@ -173,6 +186,7 @@ Task<> MacAccountModel::loadProfile()
         const auto profile = co_await api::fetchProfile();
         if (co_await isCancelled())
             co_return;
+        CachedUserRole::store(profile.role);
         KeychainHelper::shared().saveUserInfo(profile.id, profile.email, profile.name);
         setProfile(profile);
     } catch (const APIError &error) {
@@ -300,12 +314,7 @@ void MacAccountModel::deleteAccount()
         return;
     Q_EMIT changed();
     tasks_.start([this, deleting = start(deleteAndRetire())]() -> Task<> {
-        try {
-            co_await deleting;
-        } catch (...) {
-            AppLogger::app.error("Account deletion failed: %@", std::current_exception());
-            deleteAccountError = UserFacingError::message();
-        }
+        co_await deleting;
         isDeleting = false;
         Q_EMIT changed();
     });

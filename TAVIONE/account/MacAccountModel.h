@@ -34,7 +34,6 @@ class MacAccountModel : public QObject {
     Q_PROPERTY(QString linkError MEMBER linkError NOTIFY changed)
     Q_PROPERTY(bool showDeleteAccountConfirmation MEMBER showDeleteAccountConfirmation NOTIFY changed)
     Q_PROPERTY(bool isDeleting MEMBER isDeleting NOTIFY changed)
-    Q_PROPERTY(QString deleteAccountError MEMBER deleteAccountError NOTIFY changed)
 
 public:
     static MacAccountModel &shared();
@@ -58,7 +57,6 @@ public:
     bool showLinkToApple = false, showMergeSheet = false;
     QString linkError;
     bool showDeleteAccountConfirmation = false, isDeleting = false;
-    QString deleteAccountError;
 
     Q_INVOKABLE void setShown(bool shown);
     Q_INVOKABLE void editName();
@@ -81,6 +79,7 @@ private:
     void accountChanged();
     void renewDevices();
     void closeLayers();
+    void dropEdits();
     void loadAccount();
     Task<> loadProfile();
     void setProfile(std::optional<APIUserProfile> profile, bool identityKnown = true);

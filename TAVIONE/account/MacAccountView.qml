@@ -170,11 +170,4 @@ Item {
             AlertAction { text: localized("delete"); destructive: true; onTriggered: MacAccountModel.deleteAccount() }
         ]
     }
-    AlertDialog {
-        value: MacAccountModel.deleteAccountError
-        title: localized("delete_account")
-        text: shown ?? ""
-        onDismissed: MacAccountModel.deleteAccountError = ""
-        actions: AlertAction { text: localized("ok"); cancels: true }
-    }
 }

@@ -2,8 +2,11 @@
 
 #include "Platform/defaults/Defaults.h"
 #include "Platform/json/Json.h"
+#include "Platform/values/Messages.h"
 #include "Platform/world/World.h"
 #include "TAVICore/account/AccountEpoch.h"
+#include "TAVICore/account/CompleteSignIn.h"
+#include "TAVICore/api/APIClient.h"
 #include "TAVICore/api/UserFacingError.h"
 #include "TAVICore/connection/BypassAPI.h"
 #include "TAVICore/log/AppLogger.h"
@@ -12,11 +15,14 @@
 
 namespace {
 
+/// Present only once the account's settings were read.
 constexpr auto settingsKey = "vpnBypassSettings";
 constexpr auto zonesKey = "vpnBypassZones";
 constexpr auto sitesKey = "vpnBypassSites";
 constexpr auto localChangesKey = "vpnBypassHasLocalChanges";
 constexpr auto orderKey = "vpnBypassDomainOrder";
+/// The ids of the accounts whose last change on this device left nothing to bypass.
+constexpr auto switchedOffKey = "vpnBypassSwitchedOffBy";
 
 template <class T> std::optional<T> stored(const char *key)
 {
@@ -32,6 +38,25 @@ bool hasLocalChanges()
 bool isBlank(const BypassSettings &settings)
 {
     return !settings.enabled && (settings.zones + settings.sites + settings.domains + settings.domainsOff).isEmpty();
+}
+
+QString accountId()
+{
+    return QString::number(lastSignedInUser().value_or(0));
+}
+
+bool hasSwitchedAllOff()
+{
+    return Defaults::standard().get<QStringList>(switchedOffKey, {}).contains(accountId());
+}
+
+void noteWhetherAllIsOff(const BypassSettings &settings)
+{
+    auto accounts = Defaults::standard().get<QStringList>(switchedOffKey, {});
+    accounts.removeAll(accountId());
+    if (!settings.enabled || (settings.zones + settings.sites + settings.domains).isEmpty())
+        accounts << accountId();
+    Defaults::standard().set(switchedOffKey, accounts);
 }
 
 QStringList among(QStringList list, const QStringList &kept)
@@ -54,20 +79,34 @@ BypassSettingsManager::BypassSettingsManager()
     writeDirectAccessFile();
 }
 
-void BypassSettingsManager::refresh()
+bool BypassSettingsManager::canEdit() const
+{
+    return isRead_ && APIClient::shared().hasAuthToken();
+}
+
+TaskOwner::Started<void> BypassSettingsManager::refresh()
 {
     loadLocal();
-    tasks_.start(sync());
+    return tasks_.start(sync());
 }
 
 void BypassSettingsManager::loadLocal()
 {
     const auto settings = stored<BypassSettings>(settingsKey);
-    settings_ = settings.value_or(BypassSettings{.zones = {"ru", "rf"}});
-    if (!settings)
-        saveLocal();
+    isRead_ = settings.has_value();
+    settings_ = settings.value_or(BypassSettings{.enabled = false});
+    // Where the stored settings are damaged, the service's count again.
+    if (!isRead_ && hasLocalChanges())
+        Defaults::standard().remove(localChangesKey);
     catalogue_.zones = stored<QList<BypassZone>>(zonesKey).value_or(catalogue_.zones);
     catalogue_.sites = stored<QList<BypassSite>>(sitesKey).value_or(catalogue_.sites);
+    Q_EMIT changed();
+}
+
+void BypassSettingsManager::startNewAccount()
+{
+    take({.enabled = false});
+    writeDirectAccessFile();
     Q_EMIT changed();
 }
 
@@ -83,7 +122,8 @@ void BypassSettingsManager::forget()
 
 Task<> BypassSettingsManager::sync()
 {
-    if (isPushing_)
+    // While nothing is read, the push is the last account's.
+    if (isPushing_ && isRead_)
         co_return AppLogger::vpn.info("BypassSettingsManager: sync skipped — push in progress");
     const AccountEpoch asked;
     ++syncs_;
@@ -113,17 +153,29 @@ Task<> BypassSettingsManager::pull()
 
     if (!hasLocalChanges()) {
         const auto settings = co_await api::getBypassSettings();
-        if (asked.isCurrent() && !hasLocalChanges() && !isBlank(settings)) {
-            settings_ = settings;
-            saveLocal();
-        }
+        if (asked.isCurrent() && !hasLocalChanges())
+            take(settings);
     }
     writeDirectAccessFile();
 }
 
+/// A blank answer can't be told from one that has everything switched off, and never replaces known settings.
+void BypassSettingsManager::take(const BypassSettings &answer)
+{
+    if (isBlank(answer) && isRead_)
+        return;
+    settings_ = isBlank(answer) && !hasSwitchedAllOff() ? BypassSettings{.zones = {"ru", "rf"}} : answer;
+    saveLocal();
+    if (!std::exchange(isRead_, true))
+        post(BypassSettingsWereRead{});
+}
+
 void BypassSettingsManager::update(BypassSettings settings)
 {
+    if (!canEdit())
+        return;
     settings_ = std::move(settings);
+    noteWhetherAllIsOff(settings_);
     Defaults::standard().set(localChangesKey, true);
     isAppliedInCurrentSession = false;
     saveLocal();
@@ -229,7 +281,7 @@ bool BypassSettingsManager::addDomain(const QString &typed)
 {
     const auto domain = normalizeDomain(typed);
     const auto order = allDomainsInOrder();
-    if (domain.isEmpty() || order.contains(domain) || order.size() >= mostDomains)
+    if (!canEdit() || domain.isEmpty() || order.contains(domain) || order.size() >= mostDomains)
         return false;
     Defaults::standard().set(orderKey, QStringList{domain} + order);
     auto settings = settings_;
@@ -241,7 +293,7 @@ bool BypassSettingsManager::addDomain(const QString &typed)
 bool BypassSettingsManager::replaceDomain(const QString &old, const QString &typed)
 {
     const auto domain = typed.trimmed().toLower();
-    if (!domain.contains('.') || !containsDomain(old))
+    if (!canEdit() || !domain.contains('.') || !containsDomain(old))
         return false;
     if (containsDomain(domain))
         return domain == old;

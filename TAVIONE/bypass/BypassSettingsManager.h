@@ -3,9 +3,13 @@
 #include "Platform/tasks/TaskOwner.h"
 #include "TAVICore/connection/Bypass.h"
 
+/// Posted when an account's settings become known, so that there may be a list where there was none.
+struct BypassSettingsWereRead {};
+
 /// The one owner of what goes past the tunnel. It keeps settings and catalogue, tells the service of every change,
 /// and writes the list that a tunnel reads at its start. Once the person has changed something on this device, its
-/// settings count, and the service's are no longer asked for.
+/// settings count, and the service's are no longer asked for. Until an account's settings were read, nothing is
+/// bypassed and nothing can be changed.
 class BypassSettingsManager : public QObject {
     Q_OBJECT
 
@@ -21,19 +25,26 @@ public:
     const QList<BypassSite> &availableSites() const { return catalogue_.sites; }
     /// The domains that the service refused when it last took the settings.
     const QStringList &rejectedDomains() const { return rejectedDomains_; }
+    /// Whether the account's settings are known. That lasts until forget(), through restarts and an expired session.
+    bool isRead() const { return isRead_; }
+    bool canEdit() const;
     bool isSyncing() const { return syncs_ > 0; }
     const std::optional<QString> &syncError() const { return syncError_; }
     /// The running tunnel is known to go by the present settings.
     bool isAppliedInCurrentSession = false;
 
     /// Loads the stored settings at once, then syncs with the service in the background.
-    void refresh();
+    TaskOwner::Started<void> refresh();
     void loadLocal();
     Task<> sync();
-    /// Resets the settings at a sign-out or a change of account. The catalogue stays.
+    /// Takes the built-in zones as read: an account that was just made has nothing at the service that could be lost.
+    void startNewAccount();
+    /// Drops the settings at a sign-out or a change of account. The catalogue stays, and so does the mark that the
+    /// account has switched everything off here.
     void forget();
 
     /// Stores the settings that the person has changed, rewrites the tunnel's list and sends them to the service.
+    /// Does nothing unless canEdit().
     void update(BypassSettings settings);
     void toggleZone(const QString &id);
     void toggleSite(const QString &id);
@@ -60,12 +71,14 @@ Q_SIGNALS:
 
 private:
     Task<> pull();
+    void take(const BypassSettings &answer);
     Task<> push();
     void reconcile(const BypassSettings &sent, const BypassSettings &stored);
     void saveLocal() const;
     void writeDirectAccessFile() const;
 
     BypassSettings settings_;
+    bool isRead_ = false;
     BypassCatalog catalogue_;
     QStringList rejectedDomains_;
     int syncs_ = 0;

@@ -3,6 +3,8 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/texts/Texts.h"
 #include "Platform/values/Messages.h"
+#include "TAVICore/account/CurrentAccount.h"
+#include "TAVICore/api/APIClient.h"
 #include "TAVICore/language/LocalizationManager.h"
 #include "TAVIONE/bypass/BypassSettingsManager.h"
 #include "TAVIONE/bypass/DirectAccess.h"
@@ -68,6 +70,12 @@ BypassSettingsModel::BypassSettingsModel() : manager_(BypassSettingsManager::sha
 {
     connect(&manager_, &BypassSettingsManager::changed, this, &BypassSettingsModel::rebuild);
     language_ = observe<LanguageDidChange>([this] { rebuild(); });
+    account_ = CurrentAccount::shared().state.observe(
+        [this](const auto &) {
+            errorKey_.clear();
+            setNewDomain({});
+        },
+        Published<CurrentAccount::State>::SkipFirst | Published<CurrentAccount::State>::SkipRepeats);
     rebuild();
 }
 
@@ -95,6 +103,15 @@ void BypassSettingsModel::rebuild()
     Q_EMIT changed();
 }
 
+BypassSettingsModel::Face BypassSettingsModel::face() const
+{
+    if (manager_.canEdit())
+        return Editor;
+    if (!APIClient::shared().hasAuthToken())
+        return SignedOut;
+    return manager_.syncError() && !manager_.isSyncing() ? Unreadable : Loading;
+}
+
 bool BypassSettingsModel::isSyncing() const
 {
     return manager_.isSyncing();
@@ -110,7 +127,7 @@ QString BypassSettingsModel::problems() const
     return lines.join('\n');
 }
 
-void BypassSettingsModel::appear()
+void BypassSettingsModel::refresh()
 {
     manager_.refresh();
 }

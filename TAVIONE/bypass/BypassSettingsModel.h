@@ -37,6 +37,7 @@ class BypassSettingsModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(QAbstractListModel *rows READ rows CONSTANT)
+    Q_PROPERTY(Face face READ face NOTIFY changed)
     Q_PROPERTY(bool isSyncing READ isSyncing NOTIFY changed)
     Q_PROPERTY(QString newDomain MEMBER newDomain_ WRITE setNewDomain NOTIFY changed)
     Q_PROPERTY(SiteIconSource typedIcon MEMBER typedIcon_ NOTIFY changed)
@@ -49,16 +50,20 @@ class BypassSettingsModel : public QObject {
 public:
     enum Kind { Enable, Zone, NoZones, Domain, NewDomain, Site };
     Q_ENUM(Kind)
+    /// What the page shows: the editor, or why nothing can be edited.
+    enum Face { Editor, SignedOut, Loading, Unreadable };
+    Q_ENUM(Face)
 
     BypassSettingsModel();
 
     QAbstractListModel *rows() { return &rows_; }
+    Face face() const;
     bool isSyncing() const;
     void setNewDomain(const QString &text);
     bool canAdd() const { return !newDomain_.trimmed().isEmpty(); }
     QString problems() const;
 
-    Q_INVOKABLE void appear();
+    Q_INVOKABLE void refresh();
     Q_INVOKABLE void toggle(int kind, const QString &id);
     Q_INVOKABLE void add();
     Q_INVOKABLE void remove(const QString &domain);
@@ -78,5 +83,5 @@ private:
     bool showsNotice_ = false;
     Timer typingPause_;
     Timer notice_;
-    Observation language_;
+    Observation language_, account_;
 };

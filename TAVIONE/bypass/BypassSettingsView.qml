@@ -6,25 +6,72 @@ import TAVIUIKit
 Item {
     readonly property bool onScreen: Motion.onScreen
 
-    onOnScreenChanged: if (onScreen) viewModel.appear()
+    onOnScreenChanged: if (onScreen) viewModel.refresh()
 
     BypassSettingsModel { id: viewModel }
 
+    EmptyState {
+        readonly property bool isUnreadable: viewModel.face === BypassSettingsModel.Unreadable
+
+        visible: isUnreadable || viewModel.face === BypassSettingsModel.SignedOut
+        anchors.centerIn: parent
+        width: parent.width - 40
+        symbol: isUnreadable ? "exclamationmark.triangle.fill" : "person.circle"
+        title: isUnreadable ? localized("bypass_unreadable_title") : localized("account_signed_out")
+        text: isUnreadable ? localized("bypass_unreadable") : localized("bypass_signed_out")
+        ActionButton {
+            visible: viewModel.face === BypassSettingsModel.Unreadable
+            text: localized("retry")
+            onClicked: viewModel.refresh()
+        }
+    }
+    Row {
+        visible: viewModel.face === BypassSettingsModel.Loading
+        anchors.centerIn: parent
+        spacing: 8
+        Spinner { anchors.verticalCenter: parent.verticalCenter }
+        Label { text: localized("loading"); color: Theme.secondaryText }
+    }
+    Timer { id: rearranging; interval: 250 }
+    Connections {
+        target: viewModel.rows
+        function onRowsMoved() { rearranging.restart() }
+    }
     LazyList {
+        id: list
+        visible: viewModel.face === BypassSettingsModel.Editor
         anchors.fill: parent
+        anchors.bottomMargin: notice.opacity * (notice.height + 20)
         model: viewModel.rows
-        move: Transition { NumberAnimation { property: "y"; duration: 250; easing.type: Easing.InOutQuad } }
-        moveDisplaced: move
         delegate: LazyRow {
             id: row
 
             required property bypassRow modelData
             readonly property int kind: modelData.kind
+            /// Changes with everything that may push the row out of view.
+            readonly property real overhang: y + height - list.height
+            property real lastY
 
+            function keepFieldInView() {
+                if (kind === BypassSettingsModel.NewDomain && Keyboard.isWithin(Window.activeFocusItem, row))
+                    list.reveal(row)
+            }
+
+            onOverhangChanged: Qt.callLater(keepFieldInView) // qmllint disable type
+            // Only the drawing glides: the list's own transitions miss the place of a row whose height changes.
+            transform: Translate { id: lag }
+            onYChanged: {
+                if (rearranging.running && lastY) {
+                    glide.from = lag.y + lastY - y
+                    glide.restart()
+                }
+                lastY = y
+            }
             heading: BypassSectionHeader { title: row.section }
             footerBusy: kind === BypassSettingsModel.Enable && viewModel.isSyncing
             footer: footerBusy ? localized("bypass_syncing") : modelData.footer
 
+            NumberAnimation { id: glide; target: lag; property: "y"; to: 0; duration: 250; easing.type: Easing.InOutQuad }
             Loader {
                 width: parent.width
                 sourceComponent: row.kind === BypassSettingsModel.NoZones ? noZones
@@ -62,10 +109,9 @@ Item {
     }
     Banner {
         id: notice
-        anchors { left: parent.left; right: parent.right; top: parent.top; margins: 12; topMargin: 8 }
+        anchors { left: parent.left; right: parent.right; top: list.bottom; margins: 12; topMargin: 8 }
         visible: opacity > 0
         opacity: viewModel.showsNotice ? 1 : 0
-        transform: Translate { y: (notice.opacity - 1) * 24 }
         text: localized("bypass_vpn_active_notice")
         symbol: "info.circle.fill"
         solid: true

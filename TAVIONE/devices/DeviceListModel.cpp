@@ -1,5 +1,6 @@
 #include "TAVIONE/devices/DeviceListModel.h"
 
+#include "Platform/values/Messages.h"
 #include "TAVICore/account/AccountCaches.h"
 #include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/account/DevicesAPI.h"
@@ -24,7 +25,14 @@ static Task<> removeDevice(QString id)
 
 DeviceListModel::DeviceListModel() : devices_(UserDevicesCache::load())
 {
+    ownRow_ = observe<CurrentDeviceRow::WasSaved>([this] { show(); });
     show();
+}
+
+void DeviceListModel::forgetErrors()
+{
+    loadError_ = actionError_ = QString();
+    Q_EMIT changed();
 }
 
 void DeviceListModel::load()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/tasks/TaskOwner.h"
+#include "Platform/values/Observation.h"
 #include "TAVICore/account/Devices.h"
 #include "TAVIUIKit/forms/RowList.h"
 
@@ -33,6 +34,7 @@ public:
     Q_INVOKABLE void load();
     /// Removes the device from the account. The request goes on even if the list is closed.
     Q_INVOKABLE void remove(const QString &id);
+    void forgetErrors();
 
 Q_SIGNALS:
     void changed();
@@ -51,5 +53,6 @@ private:
     bool inLimitSheet_ = false;
     /// The number of the latest load: an earlier one may still list a device that is gone.
     int loads_ = 0;
+    Observation ownRow_;
     TaskOwner tasks_;
 };

@@ -41,6 +41,7 @@
 #include "TAVIONE/protection/DNSProtectionUploader.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/SystemExtensionManager.h"
+#include "TAVIONE/signin/AccountData.h"
 #include "TAVIONE/signin/AuthAdapter.h"
 #include "TAVIONE/telemetry/AnalyticsService.h"
 #include "TAVIONE/updates/VersionGate.h"
@@ -154,6 +155,7 @@ Task<> Launch::goOn(Task<> sessionKnown)
     tasks_.start(AutoConnect::atLaunch());
 
     co_await until(FirstRunCoordinator::shared().hasConsent, std::identity());
+    arrival_ = std::make_unique<AccountArrival>();
     configurePushPermissionGate();
     setUpAppRatingPrompter();
     UserGeoRefresher::shared().install();

@@ -5,6 +5,7 @@
 
 #include <QObject>
 
+class AccountArrival;
 class Activation;
 class Presence;
 class SessionExpiry;
@@ -32,6 +33,7 @@ private:
     std::unique_ptr<SessionExpiry> expiry_;
     std::unique_ptr<Shortcuts> shortcuts_;
     std::unique_ptr<Presence> presence_;
+    std::unique_ptr<AccountArrival> arrival_;
     std::unique_ptr<Activation> activation_;
     bool isEnding_ = false;
     std::vector<Observation> observations_;

@@ -13,6 +13,7 @@
 #include "TAVIONE/connection/config/ConfigCache.h"
 #include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
+#include "TAVIONE/signin/SignOut.h"
 
 namespace {
 
@@ -64,6 +65,7 @@ void Leftovers::tidy()
     moveZuriruLogsToDocuments();
     reportSilentDeaths();
     freshInstallCleanup();
+    finishInterruptedSignOut();
     AppGroupHygiene::sweep();
     LocationSwitchCoordinator::restoreAfterInterruptedSwitch();
     clearCachedConfigsOnce();

@@ -66,17 +66,22 @@ QString DNSProtectionModel::language()
     return Texts::shared().language;
 }
 
-void DNSProtectionModel::load()
+TaskOwner::Started<void> DNSProtectionModel::load()
 {
     readBlockedSites();
     if (std::exchange(isLoading_, true))
-        return;
+        return loading_;
     // The keychain may have been locked when the model was made.
     if (!state_)
         setState(offlineCopy());
     Q_EMIT changed();
-    tasks_.start([this]() -> Task<> {
-        co_await ask(api::fetchDNSProtection(today(), language()));
+    return loading_ = tasks_.start([this]() -> Task<> {
+        const auto rules = DNSProtectionZuriruRules::load();
+        const auto answer = co_await ask(api::fetchDNSProtection(today(), language()));
+        if (answer.error)
+            lastError_ = UserFacingError::message(answer.error);
+        if (answer.isTaken && rules != DNSProtectionZuriruRules::load())
+            reconnect_.ifBehind();
         isLoading_ = false;
         Q_EMIT changed();
     });
@@ -115,10 +120,7 @@ Task<DNSProtectionModel::Answer> DNSProtectionModel::ask(Task<DNSProtectionState
                 apply(state);
             co_return Answer{.isTaken = asked.isCurrent()};
         } catch (...) {
-            if (!asked.isCurrent())
-                co_return Answer();
-            lastError_ = UserFacingError::message();
-            co_return Answer{.error = std::current_exception()};
+            co_return Answer{.error = asked.isCurrent() ? std::current_exception() : nullptr};
         }
     });
 }
@@ -126,8 +128,10 @@ Task<DNSProtectionModel::Answer> DNSProtectionModel::ask(Task<DNSProtectionState
 Task<bool> DNSProtectionModel::askToChange(Task<DNSProtectionState> request)
 {
     const auto answer = co_await ask(request);
-    if (answer.error)
-        tellOfFailure(lastError_.value_or(""));
+    if (answer.error) {
+        lastError_ = UserFacingError::message(answer.error);
+        tellOfFailure(*lastError_);
+    }
     co_return answer.isTaken;
 }
 

@@ -24,8 +24,11 @@ public:
     static DNSProtectionModel &shared();
     DNSProtectionModel();
 
-    /// Reads the blocked sites, and asks the service for the state unless a load is under way.
-    void load();
+    /// Reads the blocked sites, and asks the service for the state unless a load is under way. A tunnel that
+    /// runs on other rules than those that come is reconnected.
+    TaskOwner::Started<void> load();
+    /// Reconnects in a moment, if the person's tunnel runs on other rules than the stored ones.
+    void reconnectIfBehind() { reconnect_.ifBehind(); }
     /// Leaves nothing of the account's protection, here or in any store.
     void forget();
 
@@ -114,6 +117,7 @@ private:
     QSet<QString> exceptedDomains_;
     QSet<QString> exceptedNames_;
     bool isLoading_ = false;
+    TaskOwner::Started<void> loading_;
     std::optional<QString> lastError_;
     /// The switches that await an answer, keyed by category ("ads") or by category and country ("ads.de").
     QHash<QString, Wish> wishes_;

@@ -4,6 +4,7 @@
 
 #include "Platform/texts/Texts.h"
 #include "TAVICore/api/APIError.h"
+#include "TAVICore/api/UserFacingError.h"
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/protection/CoveringDomain.h"
 #include "TAVICore/protection/DNSProtectionDomainInput.h"
@@ -96,6 +97,8 @@ Task<Result> DNSProtectionModel::add(QString typed, bool ads, bool trackers)
     countOpenExceptions(+1);
     const DNSProtectionExceptionBody body{*domain, ads, trackers, "mac", today()};
     const auto answer = co_await ask(api::addDNSProtectionException(body, language()));
+    if (answer.error && resultOfFailure(answer.error) == Result::failed)
+        lastError_ = UserFacingError::message(answer.error);
     countOpenExceptions(-1);
     if (!answer.isTaken)
         co_return resultOfFailure(answer.error);

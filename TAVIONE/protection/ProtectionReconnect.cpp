@@ -1,7 +1,11 @@
 #include "TAVIONE/protection/ProtectionReconnect.h"
 
+#include "Platform/tasks/Timing.h"
 #include "Platform/values/Until.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/config/PersonalConfig.h"
+
+static constexpr auto gatheringTime = 2s;
 
 /// A tunnel on its way up may have read the old rules, and can't be reconnected yet.
 static Task<> startIsOver()
@@ -19,14 +23,28 @@ void ProtectionReconnect::now()
 
 void ProtectionReconnect::soon()
 {
-    pause_ = Clock::shared().after(2s, [this] {
+    pause_ = Clock::shared().after(gatheringTime, [this] {
         if (isRunning_ || VPNManager::shared().status->isActive())
+            now();
+    });
+}
+
+void ProtectionReconnect::ifBehind()
+{
+    comparing_.cancel();
+    comparing_ = tasks_.start([this]() -> Task<> {
+        co_await sleep(gatheringTime);
+        co_await startIsOver();
+        const auto &vpn = VPNManager::shared();
+        if (!co_await isCancelled() && vpn.status.get() == VPNStatus::connected && !vpn.isOnServiceChannel()
+            && vpn.config().runsOnOldRules())
             now();
     });
 }
 
 void ProtectionReconnect::forget()
 {
+    comparing_.cancel();
     pause_.stop();
     isDue_ = false;
 }

@@ -11,6 +11,8 @@ public:
     void now();
     /// Reconnects two seconds after the last call, if there is a tunnel, so that changes in a row share one reconnect.
     void soon();
+    /// Like soon(), but only for a tunnel of the person's that runs on other rules than the stored ones.
+    void ifBehind();
     /// Drops a reconnect that has not begun.
     void forget();
 
@@ -23,5 +25,6 @@ private:
     bool isDue_ = false;
     bool isRunning_ = false;
     Timer pause_;
+    Task<> comparing_;
     TaskOwner tasks_;
 };

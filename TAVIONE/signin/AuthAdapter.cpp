@@ -10,9 +10,7 @@
 #include "TAVICore/account/DevicesAPI.h"
 #include "TAVICore/account/SignInAPI.h"
 #include "TAVICore/api/APIError.h"
-#include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/brand/BrandInfo.h"
-#include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVICore/credentials/KeychainHelper.h"
@@ -20,8 +18,7 @@
 #include "TAVICore/hosts/APIHosts.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/notifications/NotificationPermissionReporter.h"
-#include "TAVIONE/connection/VPNManager.h"
-#include "TAVIONE/connection/config/PersonalConfig.h"
+#include "TAVIONE/bypass/BypassSettingsManager.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/connection/restricted/AuthPreflight.h"
 #include "TAVIONE/connection/restricted/RestrictedAreaBootstrap.h"
@@ -29,7 +26,8 @@
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/notifications/HostedManager.h"
 #include "TAVIONE/shell/AppMessages.h"
-#include "TAVIONE/signin/ForgetAccountData.h"
+#include "TAVIONE/signin/AccountData.h"
+#include "TAVIONE/signin/SignOut.h"
 #include "TAVIONE/telemetry/AnalyticsService.h"
 #include "TAVIUIKit/signin/AuthErrors.h"
 #include "TAVIUIKit/signin/AuthHooks.h"
@@ -59,6 +57,13 @@ Task<bool> findSlowHost()
 {
     co_return !APIHosts::shared().currentWinner()
         && co_await AuthPreflight::waitUntilReady(12s, 0s) == ReachabilityVerdict::reachable;
+}
+
+void sessionWasStored(bool isNewAccount)
+{
+    dropInterruptedSignOut();
+    if (isNewAccount)
+        BypassSettingsManager::shared().startNewAccount();
 }
 
 void personCameIn(SignInWay way)
@@ -132,6 +137,7 @@ AuthAdapter::AuthAdapter()
     auto &core = AuthState::shared();
     core.signedOutDeliberately = ServiceChannelGate::signedOutDeliberately;
     core.onUserChanged = runAccountSwitchCleanup;
+    core.onSessionStored = sessionWasStored;
     core.onAuthLogin = personCameIn;
     AuthHooks::shared().legacyMigrationServices = {"com.tavione.vpn"};
     hookWayToService(AuthHooks::shared());
@@ -165,28 +171,8 @@ Task<bool> AuthAdapter::raiseServiceChannelForSignIn()
 
 void AuthAdapter::runAccountSwitchCleanup()
 {
-    VPNManager::shared().config().eraseAllTraces();
-    wipeAccountState();
-    post(AccountIdentitySwitched{});
-}
-
-void AuthAdapter::wipeAccountState()
-{
-    HostedManager::deleteToken();
-    ServiceChannelGate::clearAccountRecord();
-    SubscriptionStore::shared().clearAllForCacheReset();
-    UserRoleCache::clear();
-    UserProfileCache::clear();
-    UserDevicesCache::clear();
-    CurrentDeviceRow::clear();
-    AuthIdentityCache::clear();
-    VPNEntries::shared().clear();
-    VPNLocationService::shared().forgetChoice();
-    VPNLocationService::shared().forgetList();
-    Defaults::standard().removeAll({"user_id", "user_email", "lastSpeedTestResult", "speedTestHistory",
-                                    "cloudflareInfo", "aiChatMessages", "aiChatSessionId"});
-    AppGroup::defaults().remove("nse_pending_notifications");
     forgetAccountData();
+    post(AccountIdentitySwitched{});
 }
 
 void AuthAdapter::clearConfigurationCaches()

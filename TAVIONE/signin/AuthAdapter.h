@@ -18,8 +18,6 @@ public:
     /// Forgets the previous account, with the answers that are on their way to it, and keeps the session.
     /// completeSignIn() does this by itself where it is due.
     static void runAccountSwitchCleanup();
-    /// Erases all that is kept of an account here, except its token, its name and the tunnel's data.
-    static void wipeAccountState();
     /// Lets configurations and locations be fetched anew; the person stays signed in.
     static void clearConfigurationCaches();
 

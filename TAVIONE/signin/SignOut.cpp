@@ -3,28 +3,43 @@
 #include "Platform/defaults/Defaults.h"
 #include "TAVICore/account/AccountMessages.h"
 #include "TAVICore/account/CurrentAccount.h"
+#include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVICore/usage/TrafficLedger.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/restricted/RestrictedAreaInitController.h"
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/notifications/NotificationManager.h"
-#include "TAVIONE/signin/AuthAdapter.h"
+#include "TAVIONE/signin/AccountData.h"
 
 static constexpr auto signedOutOfAccountKey = "tavi.deviceSignedOutOfAccount";
+/// Present from the start of a sign-out until its wipe is complete; the value says whether the account was deleted.
+static constexpr auto unfinishedKey = "tavi.unfinishedSignOut";
 
-void signOut(bool accountDeleted)
+static Task<> finishWithProfile(Task<bool> profileIsEmpty)
 {
-    auto &defaults = Defaults::standard();
-    auto &keychain = KeychainHelper::shared();
-    defaults.set(signedOutOfAccountKey, accountDeleted ? std::nullopt : std::optional(true));
-    if (!accountDeleted)
-        ServiceChannelGate::markSignedOutDeliberately(true);
+    const bool isComplete = co_await profileIsEmpty;
+    if (Defaults::standard().get(unfinishedKey, false))
+        co_await VPNManager::shared().handleAccountDeleted();
+    if (isComplete)
+        Defaults::standard().remove(unfinishedKey);
+}
 
+/// Every step may be done twice.
+static void wipe(bool accountDeleted)
+{
+    auto &keychain = KeychainHelper::shared();
+    if (accountDeleted) {
+        // First: a request with the dead token would have the device signed in anew.
+        SharedAuthKeychain::retireIdentityAfterAccountDeletion();
+    } else {
+        ServiceChannelGate::markSignedOutDeliberately(true);
+    }
     RestrictedAreaInitController::shared().dismiss();
-    VPNManager::shared().erasePersonalState();
-    NotificationManager::clearPushRegistration(defaults.get<QString>("fcm_token"), keychain.getToken());
-    AuthAdapter::wipeAccountState();
+    VPNManager::shared().disconnect(true);
+    NotificationManager::clearPushRegistration(Defaults::standard().get<QString>("fcm_token"), keychain.getToken());
+    start(finishWithProfile(forgetAccountData()));
     TrafficLedger::setUser({});
     keychain.deleteToken();
     keychain.deleteUserInfo();
@@ -32,6 +47,30 @@ void signOut(bool accountDeleted)
 
     CurrentAccount::shared().publish();
     post(UserDidLogout{accountDeleted});
+}
+
+void signOut(bool accountDeleted)
+{
+    // The guest's door is the only way back into a guest's account.
+    const bool hidesGuestDoor =
+        !accountDeleted && AuthIdentityCache::knowledge() != AuthIdentityCache::IdentityKnowledge::deviceOnly;
+    auto &defaults = Defaults::standard();
+    defaults.transaction([&] {
+        defaults.set(unfinishedKey, accountDeleted);
+        defaults.set(signedOutOfAccountKey, hidesGuestDoor ? std::optional(true) : std::nullopt);
+    });
+    wipe(accountDeleted);
+}
+
+void finishInterruptedSignOut()
+{
+    if (const auto accountDeleted = Defaults::standard().get<bool>(unfinishedKey))
+        wipe(*accountDeleted);
+}
+
+void dropInterruptedSignOut()
+{
+    Defaults::standard().remove(unfinishedKey);
 }
 
 bool isDeviceSignedOutOfAccount()

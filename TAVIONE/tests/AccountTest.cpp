@@ -13,11 +13,13 @@
 #include "TAVIONE/account/MacAccountModel.h"
 #include "TAVIONE/account/QRCodeGeneratorModel.h"
 #include "TAVIONE/account/QRCodeScannerModel.h"
+#include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 #include "TAVIONE/signin/AuthAdapter.h"
 #include "TAVIONE/signin/SignOut.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 #include "TAVIUIKit/account/AccountMergeModel.h"
+#include "TAVIUIKit/messages/MacFeedbackCenter.h"
 #include "TAVIUIKit/testing/Hands.h"
 
 namespace {
@@ -220,6 +222,32 @@ TEST_F(AccountTest, ADeletionRetiresTheDeviceButNeverTouchesTheNextPerson)
     ASSERT_TRUE(passUntil([] { return !lastSignedInUser(); }));
     EXPECT_NE(SharedAuthKeychain::getOrCreateDeviceId(), device);
     EXPECT_FALSE(isDeviceSignedOutOfAccount());
+}
+
+TEST_F(AccountTest, AFailedDeletionIsToldUntilItIsAcknowledgedAndEditsGoWithTheWindow)
+{
+    signInAsGuest();
+    auto &account = MacAccountModel::shared();
+    auto &messages = MacFeedbackCenter::shared();
+    for (const int status : {500, 401}) {
+        service.troubles = {{.path = "/user/account", .delay = 2, .status = status}};
+        account.editName();
+        account.editedName = account.profileError = "left over";
+        account.deleteAccount();
+        post(SettingsWindowClosed{});
+        drain();
+        EXPECT_TRUE(!account.isEditingName && account.editedName.isEmpty() && account.profileError.isEmpty());
+
+        pass(10s);
+        if (status == 401)
+            CurrentAccount::shared().expire();
+        account.setShown(true);
+        drain();
+        ASSERT_TRUE(messages.current());
+        EXPECT_EQ(messages.current()->title, localized("delete_account_failed"));
+        EXPECT_FALSE(account.isDeleting);
+        messages.dismissCurrent();
+    }
 }
 
 TEST_F(AccountTest, AMessengerTileNeedsALinkToTheWeb)

@@ -1,5 +1,6 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/testing/TestVPN.h"
+#include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/connection/BypassAPI.h"
 #include "TAVICore/tunnel/RoutingLists.h"
@@ -15,6 +16,8 @@ constexpr auto settingsPath = "/vpn/bypass-settings";
 
 class BypassTest : public PageFixture {
 protected:
+    BypassTest() { bypass().startNewAccount(); }
+
     static BypassSettingsManager &bypass() { return BypassSettingsManager::shared(); }
     static QStringList atTheService() { return await(api::getBypassSettings()).domains; }
 
@@ -69,7 +72,6 @@ TEST_F(BypassTest, SettingsBecomeNamesAndWildcards)
 
 TEST_F(BypassTest, TheTunnelGetsTheListAndSaysThatItApplies)
 {
-    Defaults::standard().set("vpnBypassSettings", QByteArray("{damaged"));
     bypass().addDomain("own.example");
     bypass().toggleZone("рф");
     EXPECT_EQ(RoutingLists::directAccessDomains(), (QStringList{"*.ru", "own.example"}));
@@ -173,6 +175,62 @@ TEST_F(BypassTest, NothingOfTheFormerAccountIsLeftOrSentToTheNext)
     await(api::saveBypassSettings({.domains = {"theirs.example"}}));
     await(bypass().sync());
     EXPECT_EQ(bypass().orderedDomains(), QStringList{"theirs.example"});
+}
+
+TEST_F(BypassTest, NothingIsEditedOrPushedOverSettingsThatAreNotKnown)
+{
+    bypass().addDomain("own.example");
+    addRefused();
+    Defaults::standard().set("vpnBypassSettings", QByteArray("{damaged"));
+    service.troubles = {{.path = settingsPath, .status = 500}};
+    auto hands = open("BypassSettingsView");
+    ASSERT_TRUE(hands.waitFor(localized("bypass_unreadable")));
+    EXPECT_FALSE(hands.sees(localized("bypass_enable")));
+    service.troubles.clear();
+    EXPECT_FALSE(bypass().addDomain("other.example"));
+    bypass().toggleZone("ru");
+    drain();
+    EXPECT_EQ(atTheService(), QStringList{"own.example"});
+
+    hands.click(localized("retry"));
+    EXPECT_TRUE(hands.waitFor("own.example"));
+    service.troubles = {{.status = 500}};
+    EXPECT_TRUE(bypass().addDomain("offline.example"));
+
+    CurrentAccount::shared().expire();
+    EXPECT_TRUE(hands.waitFor(localized("bypass_signed_out")));
+    EXPECT_FALSE(bypass().addDomain("other.example"));
+}
+
+TEST_F(BypassTest, TheFieldAndItsErrorStayInViewAndMovedRowsCloseUp)
+{
+    ASSERT_TRUE(connect());
+    auto hands = open("BypassSettingsView");
+    window->resize(640, 480);
+    ASSERT_TRUE(hands.waitFor("Russia"));
+    const auto placeOf = [&](const QString &name) {
+        const auto *item = hands.item(name);
+        return item->mapRectToScene(item->boundingRect());
+    };
+    hands.tabTo("newDomain");
+    for (const QString name : {"a", "b", "c", "d", "e", "f", "g", "h", "h"}) {
+        hands.type(name + ".example");
+        hands.press(Qt::Key_Return);
+        hands.press(Qt::Key_Return);
+        window->grabWindow();
+    }
+    EXPECT_TRUE(waitUntil([&] {
+        return placeOf(localized("bypass_domain_duplicate")).bottom()
+            < placeOf(localized("bypass_vpn_active_notice")).top();
+    }));
+
+    // The first row of a section bears its heading, and hands it on as it moves.
+    window->resize(640, 1200);
+    ASSERT_TRUE(hands.waitFor("A shop"));
+    const auto first = bypass().orderedSites().first().localizedName("en");
+    const auto second = bypass().orderedSites().last().localizedName("en");
+    bypass().toggleSite(bypass().orderedSites().last().id);
+    EXPECT_TRUE(waitUntil([&] { return qAbs(placeOf(first).top() - placeOf(second).top() - 48) < 0.1; }));
 }
 
 TEST_F(BypassTest, ThePageIsOperatedByKeyboard)

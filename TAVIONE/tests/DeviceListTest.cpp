@@ -51,6 +51,15 @@ TEST_F(DeviceListTest, AFailedLoadLeavesWhatWasKnown)
     EXPECT_EQ(UserDevicesCache::load().size(), 1);
 }
 
+TEST_F(DeviceListTest, ThisDeviceIsKnownAlsoWhenItsRegistrationAnswersLast)
+{
+    DeviceListModel list;
+    const auto isCurrent = [&] { return list.rows()->index(1).data(Qt::UserRole).value<DeviceRow>().isCurrent; };
+    EXPECT_FALSE(isCurrent());
+    CurrentDeviceRow::save(own.toLongLong());
+    EXPECT_TRUE(passUntil(isCurrent, 1s));
+}
+
 TEST_F(DeviceListTest, SeveralRemovalsEndEachByItself)
 {
     service.troubles = {{.path = "/user/devices/gone", .delay = 3, .status = 400}};

@@ -77,9 +77,16 @@ TEST_F(Locations, ThePollEndsWithItsScreenOrItsSession)
     pass(125s, 5s);
     EXPECT_TRUE(poll.isDone());
 
+    const auto token = *APIClient::shared().getAuthToken();
     APIClient::shared().clearAuthToken();
     await(locations.pollWhileScreenShown());
     EXPECT_EQ(service.asked("/vpn/locations"), 3);
+
+    APIClient::shared().saveAuthToken(token);
+    service.troubles = {{.path = "/vpn/locations", .status = 500}};
+    const auto next = start(locations.pollWhileScreenShown());
+    pass(30s, 5s);
+    EXPECT_FALSE(next.isDone()) << "the last session's refusal is not this one's";
 }
 
 TEST_F(Locations, WhatBecomesOfAPickDependsOnTheAnswer)

@@ -4,7 +4,7 @@
 #include "TAVICore/account/SignInAPI.h"
 #include "TAVICore/api/APIClient.h"
 #include "TAVIONE/shell/Interface.h"
-#include "TAVIONE/signin/ForgetAccountData.h"
+#include "TAVIONE/signin/AccountData.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 #include "TAVIUIKit/testing/Hands.h"
 

@@ -14,7 +14,7 @@
 #include "TAVIONE/protection/DNSProtectionUploader.h"
 #include "TAVIONE/protection/SafariBlockerModel.h"
 #include "TAVIONE/shell/AppMessages.h"
-#include "TAVIONE/signin/ForgetAccountData.h"
+#include "TAVIONE/signin/AccountData.h"
 #include "TAVIONE/tests/ProtectionTest.h"
 #include "TAVIUIKit/messages/MacFeedbackCenter.h"
 
@@ -147,6 +147,7 @@ TEST_F(ProtectionModelTest, AnExceptionIsRefusedWithItsReason)
          {std::pair{400, Result::invalid}, {409, Result::limit}, {429, Result::failed}}) {
         service.troubles = {{.path = path, .status = status, .error = "No"}};
         EXPECT_EQ(outcome(model().addException("a.example")), result) << status;
+        EXPECT_EQ(model().lastError().has_value(), result == Result::failed) << status;
     }
     service.troubles = {};
     for (const auto *domain : {"a.example", "sub.a.example", "c.example", "d.example", "e.example"})

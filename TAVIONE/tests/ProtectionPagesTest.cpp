@@ -10,7 +10,7 @@
 #include "TAVIONE/protection/ProtectionSitesModel.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/Interface.h"
-#include "TAVIONE/signin/ForgetAccountData.h"
+#include "TAVIONE/signin/AccountData.h"
 #include "TAVIONE/tests/ProtectionTest.h"
 #include "TAVIUIKit/testing/Hands.h"
 

@@ -7,7 +7,7 @@
 #include "TAVICore/api/APIClient.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVIONE/shell/Interface.h"
-#include "TAVIONE/signin/ForgetAccountData.h"
+#include "TAVIONE/signin/AccountData.h"
 #include "TAVIONE/statistics/SpeedTestHistoryModel.h"
 #include "TAVIONE/statistics/StatisticsFormat.h"
 #include "TAVIONE/statistics/StatisticsViewModel.h"

@@ -6,7 +6,7 @@
 #include "TAVICore/network/PublicIPGeoCache.h"
 #include "TAVIONE/connection/location/UserGeoRefresher.h"
 #include "TAVIONE/shell/AppMessages.h"
-#include "TAVIONE/signin/ForgetAccountData.h"
+#include "TAVIONE/signin/AccountData.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 #include "TAVIONE/widget/VPNWidgetSnapshotWriter.h"
 #include "TAVIWidgetCore/snapshot/VPNWidgetSnapshot.h"

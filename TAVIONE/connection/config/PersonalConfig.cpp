@@ -18,6 +18,7 @@
 #include "TAVICore/protection/DNSProtectionZuriruRules.h"
 #include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/ReplacementAsk.h"
+#include "TAVICore/tunnel/RoutingLists.h"
 #include "TAVICore/tunnel/ServiceChannel.h"
 #include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
@@ -65,7 +66,8 @@ bool isTransient(const std::exception_ptr &error)
 
 QString storedTunnelRules()
 {
-    return DNSProtectionZuriruRules::tomlLines(DNSProtectionZuriruRules::load());
+    return DNSProtectionZuriruRules::tomlLines(DNSProtectionZuriruRules::load())
+        + RoutingLists::directAccessDomains().join('\n');
 }
 
 QStringList storedResolvers()
@@ -314,6 +316,11 @@ void PersonalConfig::noteTunnelRules()
     tunnelResolvers_ = storedResolvers();
 }
 
+bool PersonalConfig::runsOnOldRules() const
+{
+    return tunnelRules_ != storedTunnelRules();
+}
+
 /// A link to an entry takes the resolvers that are stored at its start; any fetch since may have brought others.
 bool PersonalConfig::runsOnOldResolvers() const
 {
@@ -342,8 +349,8 @@ Task<bool> PersonalConfig::reconnectForProtectionChange()
     if (stored && (isOther || hasOtherResolvers))
         storePersonalConfig(fresh);
     // A tunnel on this very link has its resolvers already, and the rules need no fresh configuration.
-    const bool isBehind = isOther || (hasOtherResolvers && appGroupZuriruConfig() != fresh) || runsOnOldResolvers()
-        || tunnelRules_ != storedTunnelRules();
+    const bool isBehind =
+        isOther || (hasOtherResolvers && appGroupZuriruConfig() != fresh) || runsOnOldResolvers() || runsOnOldRules();
     if (manager_.status.get() != VPNStatus::connected || !isBehind)
         co_return hasArrived;
     AppLogger::vpn.info("Protection: DNS changed — reconnecting");
@@ -364,7 +371,7 @@ void PersonalConfig::erasePersonalState()
     eraseAllTraces();
 }
 
-void PersonalConfig::eraseAllTraces()
+TaskOwner::Started<bool> PersonalConfig::eraseAllTraces()
 {
     eraseRecords();
     for (const QString name : {"vpn_config.json", "vpn_cache_trusttunnel.txt", "config", "config.toml", "vpn_config",
@@ -375,12 +382,19 @@ void PersonalConfig::eraseAllTraces()
                 Files::remove(*file);
         }
     }
-    tasks_.start([this]() -> Task<> {
+    return tasks_.start([this]() -> Task<bool> {
         co_await manager_.profile().waitForVPNManagerReady();
         // First, since both write the whole profile: side by side, one would undo the other.
         co_await manager_.profile().disableOnDemand(true).ended();
-        if (manager_.profile().current())
+        if (!manager_.profile().current())
+            co_return co_await systemHasVPNProfiles() == false;
+        try {
             co_await manager_.profile().update([](VPNSettings &profile) { profile.configuration.remove("config"); });
+            co_return true;
+        } catch (const VPNError &error) {
+            AppLogger::vpn.error("The VPN profile could not be emptied: %s", error.what());
+            co_return false;
+        }
     });
 }
 

@@ -41,6 +41,8 @@ public:
     AssignmentCheck assignment;
     /// The copy for a connect that reaches no service.
     ConfigCache cache;
+    /// Runs for a few seconds at most after a sign-in, while the account's rules are fetched. A tunnel's start waits.
+    Task<> accountArrival;
 
     /// Asks the service for the address of the person's list, and loads the configuration from there.
     Task<ServedConfig> fetchVPNConfig(QString trigger);
@@ -81,11 +83,14 @@ public:
     Task<> refreshEntryDNSOnceIfMissing();
     /// Records the rules and resolvers of the tunnel that has come up, so that a later change calls for a reconnect.
     void noteTunnelRules();
+    /// Whether the stored protection or bypass list is not the one that the tunnel started with.
+    bool runsOnOldRules() const;
 
     /// Stops the tunnel at a sign-out, and removes all that could raise it again or tells of its use.
     void erasePersonalState();
     /// Erases the person's configuration, records and tunnel logs at a switch of account, without switching off.
-    void eraseAllTraces();
+    /// The task empties the VPN profile, and tells whether it is known to be empty.
+    TaskOwner::Started<bool> eraseAllTraces();
     /// Stops the tunnel, erases the person's configuration and records, and removes the system's VPN profile.
     Task<> handleAccountDeleted();
 

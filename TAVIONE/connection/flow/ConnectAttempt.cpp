@@ -170,6 +170,8 @@ Task<bool> ConnectAttempt::raise()
     manager_.reporter().lastRelayPhaseFields = {};
 
     auto chosen = co_await choice.choose(pick);
+    if (!isServiceAccountConfig(chosen.config))
+        co_await waitFor(manager_.config().accountArrival);
     throwIfUnwanted();
     if (!pick)
         chosen.config = entries.node.applyEndpointOverride(chosen.config);

@@ -73,10 +73,9 @@ Task<> VPNLocationService::joinOrLoadLocations(Seconds timeout)
 
 Task<> VPNLocationService::load(Seconds timeout)
 {
-    if (!APIClient::shared().hasAuthToken()) {
-        lastLoadUnauthorized_ = true;
+    lastLoadUnauthorized_ = !APIClient::shared().hasAuthToken();
+    if (lastLoadUnauthorized_)
         co_return;
-    }
     const AccountEpoch asked;
     ++runningLoads_;
     Q_EMIT changed();

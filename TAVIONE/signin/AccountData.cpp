@@ -1,0 +1,109 @@
+#include "TAVIONE/signin/AccountData.h"
+
+#include "Platform/defaults/Defaults.h"
+#include "Platform/tasks/Timing.h"
+#include "Platform/values/Messages.h"
+#include "TAVICore/account/AccountCaches.h"
+#include "TAVICore/account/CurrentAccount.h"
+#include "TAVICore/account/OfflineAccountCache.h"
+#include "TAVICore/brand/AppGroup.h"
+#include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/configurations/SubscriptionStore.h"
+#include "TAVICore/credentials/AuthIdentityCache.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVICore/notifications/NotificationPermissionReporter.h"
+#include "TAVIONE/bypass/BypassSettingsManager.h"
+#include "TAVIONE/bypass/SiteIconStore.h"
+#include "TAVIONE/chat/AIChatViewModel.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/config/PersonalConfig.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
+#include "TAVIONE/connection/restricted/ServiceChannelGate.h"
+#include "TAVIONE/notifications/HostedManager.h"
+#include "TAVIONE/notifications/NotificationManager.h"
+#include "TAVIONE/protection/DNSProtectionModel.h"
+#include "TAVIONE/statistics/StatisticsDiskCache.h"
+#include "TAVIONE/widget/VPNWidgetSnapshotWriter.h"
+
+TaskOwner::Started<bool> forgetAccountData()
+{
+    const auto profileIsEmpty = VPNManager::shared().config().eraseAllTraces();
+    ServiceChannelGate::clearAccountRecord();
+    SubscriptionStore::shared().clearAllForCacheReset();
+    VPNEntries::shared().clear();
+    VPNLocationService::shared().forgetChoice();
+    VPNLocationService::shared().forgetList();
+
+    BypassSettingsManager::shared().forget();
+    DNSProtectionModel::shared().forget();
+
+    UserRoleCache::clear();
+    UserProfileCache::clear();
+    UserDevicesCache::clear();
+    CurrentDeviceRow::clear();
+    AuthIdentityCache::clear();
+    OfflineAccountCache::clear();
+
+    HostedManager::deleteToken();
+    NotificationManager::shared().forgetHistory();
+    NotificationPermissionReporter::clearCache();
+    AppGroup::defaults().remove("nse_pending_notifications");
+
+    StatisticsDiskCache::forget();
+    VPNWidgetSnapshotWriter::shared().forget();
+    SiteIconStore::shared().purgeUserIcons();
+    AIChatViewModel::shared().forget();
+    Defaults::standard().removeAll({"user_id", "user_email", "lastSpeedTestResult", "speedTestHistory",
+                                    "cloudflareInfo", "aiChatMessages", "aiChatSessionId"});
+    return profileIsEmpty;
+}
+
+void AccountArrival::fetchAccountData()
+{
+    constexpr auto longestWait = 3s;
+    const QList<Task<>> fetches{BypassSettingsManager::shared().refresh(), DNSProtectionModel::shared().load()};
+    VPNManager::shared().config().accountArrival = tasks_.start([=]() -> Task<> {
+        try {
+            co_await withTimeout(longestWait, all(fetches));
+        } catch (const std::exception &) {
+            AppLogger::vpn.info("The account's rules have not come in time: a tunnel may start without them");
+        }
+    });
+}
+
+static bool lacksAccountData()
+{
+    return CurrentAccount::shared().isSignedIn()
+        && (!BypassSettingsManager::shared().isRead() || !DNSProtectionModel::shared().state());
+}
+
+Task<> AccountArrival::fetchWhatIsMissing()
+{
+    if (!BypassSettingsManager::shared().isRead())
+        BypassSettingsManager::shared().refresh();
+    auto &protection = DNSProtectionModel::shared();
+    // A load from before the tunnel must end first.
+    if (protection.isLoading())
+        co_await protection.load().ended();
+    if (lacksAccountData() && !protection.state())
+        protection.load();
+}
+
+AccountArrival::AccountArrival()
+{
+    observations_.push_back(CurrentAccount::shared().state.observe(
+        [this](const auto &) {
+            if (CurrentAccount::shared().isSignedIn())
+                fetchAccountData();
+        },
+        Published<CurrentAccount::State>::SkipFirst));
+    observations_.push_back(VPNManager::shared().status.observe(
+        [this](const VPNStatus &status) {
+            if (status == VPNStatus::connected && lacksAccountData())
+                tasks_.start(fetchWhatIsMissing());
+        },
+        Published<VPNStatus>::SkipRepeats | Published<VPNStatus>::SkipFirst));
+    observations_.push_back(observe<BypassSettingsWereRead>([] { DNSProtectionModel::shared().reconnectIfBehind(); }));
+    if (lacksAccountData())
+        fetchAccountData();
+}

@@ -1,0 +1,245 @@
+// What a tunnel starts with after a sign-in, and what a sign-out leaves, in the application as it is launched.
+
+#include "TAVICore/account/CompleteSignIn.h"
+#include "TAVICore/protection/DNSProtectionZuriruRules.h"
+#include "TAVICore/protection/ProtectionAPI.h"
+#include "TAVICore/tunnel/RoutingLists.h"
+#include "TAVIONE/bypass/BypassSettingsManager.h"
+#include "TAVIONE/connection/restricted/RestrictedAreaBootstrap.h"
+#include "TAVIONE/protection/DNSProtectionModel.h"
+#include "TAVIONE/signin/SignOut.h"
+#include "TAVIONE/tests/FirstRunFixture.h"
+#include "TAVIUIKit/signin/Doors.h"
+
+namespace {
+
+constexpr auto settingsPath = "/vpn/bypass-settings", protectionPath = "/api/account/protection";
+const QStringList builtInZones{"*.ru", "*.su", "*.рф"};
+
+class Arrival : public FirstRun {
+protected:
+    /// The bypass list in the document, and the protection's lines that the extension adds to it.
+    struct Start {
+        QStringList bypass;
+        QString protection;
+    };
+
+    Arrival()
+    {
+        world.vpn.onStart = [this](TestVPN::Start start) -> Task<> {
+            static const QRegularExpression list("(?m)^exclusions = \\[([^\\]]*)\\]"), separator("[\",\\s]+");
+            const auto bypass = list.match(start.profile.configuration["config"]).captured(1);
+            starts << Start{bypass.split(separator, Qt::SkipEmptyParts),
+                            DNSProtectionZuriruRules::tomlLines(DNSProtectionZuriruRules::load())};
+            EXPECT_EQ(starts.last().bypass, RoutingLists::directAccessDomains());
+            co_return;
+        };
+        Defaults::standard().set("tavi_did_auto_connect_once", true);
+        haveRunBefore();
+    }
+
+    /// Launches as a guest whose tunnel is up.
+    void begin()
+    {
+        launch();
+        vpn();
+        ASSERT_TRUE(connect());
+        pass(5s);
+    }
+    Accounts::Account &account(const QString &name)
+    {
+        auto &account = service.accounts.ofIdentity(Accounts::email, name + "@example.org", {});
+        account.password = "secret";
+        account.isKnown = true;
+        return account;
+    }
+    /// Gives the person a site that goes past the tunnel, and one on which ads pass.
+    void furnish(const QString &name)
+    {
+        changeTo(name);
+        outcome(api::addDNSProtectionException({name + "-ads.example", true, true}, "en"));
+        account(name).bypass = {{"enabled", true}, {"domains", QJsonArray{name + "-direct.example"}}};
+    }
+    void changeTo(const QString &name)
+    {
+        account(name);
+        signOut();
+        pass(6s);
+        starts.clear();
+        outcome(doors::withPassword(name + "@example.org", "secret"));
+    }
+    static void expectRulesOf(const QString &name, const Start &start)
+    {
+        EXPECT_EQ(start.bypass, QStringList{name + "-direct.example"});
+        EXPECT_EQ(start.protection,
+                  "dns_filter_exceptions = [{ domain = \"" + name + "-ads.example\", ads = true, trackers = true }]\n");
+    }
+    static BypassSettingsManager &bypass() { return BypassSettingsManager::shared(); }
+    bool profileHoldsAPassword() { return world.vpn.profiles().value(0).configuration.contains("config"); }
+
+    QList<Start> starts;
+};
+
+} // namespace
+
+TEST_F(Arrival, TheFirstTunnelHasTheAccountsOwnRulesAndNoOthers)
+{
+    begin();
+    furnish("ann");
+    furnish("bob");
+    service.troubles = {{.path = settingsPath, .delay = 2}, {.path = protectionPath, .delay = 2}};
+    for (const QString name : {"bob", "ann"}) {
+        changeTo(name);
+        ASSERT_TRUE(connect());
+        pass(15s);
+        ASSERT_EQ(starts.size(), 1);
+        expectRulesOf(name, starts.first());
+    }
+}
+
+TEST_F(Arrival, WhatCouldNotBeReadBypassesNothingAndComesWithOneReconnect)
+{
+    begin();
+    furnish("ann");
+    for (const auto &trouble : {Trouble{.status = 500}, Trouble{.delay = 8}}) {
+        service.troubles = {trouble, trouble};
+        service.troubles[0].path = settingsPath;
+        service.troubles[1].path = protectionPath;
+        changeTo("ann");
+        press();
+        ASSERT_TRUE(passUntil([&] { return !starts.isEmpty(); }, 5s));
+        EXPECT_EQ(starts.first().bypass, QStringList());
+        if (trouble.status) {
+            // A second tunnel, to show that the read is repeated although the first repetition failed too.
+            pass(5s);
+            vpn().disconnect(true);
+            pass(6s);
+            starts.clear();
+            service.troubles.clear();
+            press();
+        }
+        pass(30s);
+        ASSERT_EQ(starts.size(), 2);
+        expectRulesOf("ann", starts.last());
+        EXPECT_EQ(shown(), VPNStatus::connected);
+    }
+}
+
+TEST_F(Arrival, ABlankAnswerGivesTheBuiltInZonesUnlessTheAccountSwitchedAllOffHere)
+{
+    begin();
+    const auto firstListOf = [this](const QString &name) {
+        account(name).bypass = {{"enabled", false}};
+        changeTo(name);
+        EXPECT_TRUE(connect());
+        return starts.value(0).bypass;
+    };
+    EXPECT_EQ(firstListOf("ann"), builtInZones);
+    bypass().update({.enabled = false});
+    drain();
+    EXPECT_EQ(firstListOf("bob"), builtInZones);
+    EXPECT_EQ(firstListOf("ann"), QStringList());
+    EXPECT_TRUE(bypass().canEdit());
+
+    bypass().update({.zones = {"ru"}});
+    drain();
+    EXPECT_EQ(firstListOf("ann"), builtInZones);
+}
+
+TEST_F(Arrival, ANewAccountCountsAsReadAlsoAfterARestartAndAnExpiry)
+{
+    begin();
+    signOut();
+    service.troubles = {{.path = settingsPath, .status = 500}};
+    outcome(doors::withNewAccount("new@example.org", "a long secret", "New"));
+    pass(5s);
+    EXPECT_TRUE(bypass().canEdit());
+    CurrentAccount::shared().expire();
+    drain();
+    const BypassSettingsManager nextRun;
+    EXPECT_FALSE(nextRun.canEdit());
+    EXPECT_EQ(RoutingLists::directAccessDomains(), builtInZones);
+}
+
+TEST_F(Arrival, ALoadReconnectsOnlyForChangedRulesAndNeverTheServiceChannel)
+{
+    service.lendServiceAccount();
+    begin();
+    const auto load = [this](const QString &allowedElsewhere) {
+        if (!allowedElsewhere.isEmpty())
+            outcome(api::addDNSProtectionException({allowedElsewhere, true, true}, "en"));
+        starts.clear();
+        DNSProtectionModel::shared().load();
+        pass(10s);
+        return starts.size();
+    };
+    bypass().addDomain("next-time.example");
+    EXPECT_EQ(load(""), 0);
+    EXPECT_EQ(load("a.example"), 1);
+
+    press(RestrictedAreaBootstrap::channelRequest());
+    ASSERT_TRUE(passUntil([&] { return vpn().isOnServiceChannel() && status() == VPNStatus::connected; }));
+    const int asked = service.asked("/vpn/config");
+    EXPECT_EQ(load("b.example"), 0);
+    EXPECT_EQ(service.asked("/vpn/config"), asked);
+}
+
+TEST_F(Arrival, TheNextLaunchFinishesASignOutOrADeletion)
+{
+    for (const bool accountDeleted : {false, true}) {
+        begin();
+        const auto device = SharedAuthKeychain::getOrCreateDeviceId();
+        application.reset();
+        // All that a run leaves which is killed at the very start of its sign-out.
+        Defaults::standard().set("tavi.unfinishedSignOut", accountDeleted);
+        launch();
+        pass(5s);
+        EXPECT_FALSE(isSignedIn() || lastSignedInUser() || profileHoldsAPassword());
+        EXPECT_EQ(SharedAuthKeychain::getOrCreateDeviceId() != device, accountDeleted);
+        EXPECT_EQ(isSetUp(), !accountDeleted);
+        EXPECT_FALSE(Defaults::standard().has("tavi.unfinishedSignOut"));
+        outcome(doors::asGuest());
+        application.reset();
+    }
+}
+
+TEST_F(Arrival, AnUnfinishedSignOutIsTriedAgainButNeverAgainstTheNextPerson)
+{
+    const auto signOutInVain = [this] {
+        world.vpn.failingCalls.insert("save", VPNError(VPNError::configurationReadWriteFailed, "The disk is full"));
+        signOut();
+        pass(6s);
+        world.vpn.failingCalls.clear();
+        EXPECT_TRUE(profileHoldsAPassword());
+    };
+    const auto relaunch = [this] {
+        application.reset();
+        launch();
+        pass(5s);
+    };
+    begin();
+    signOutInVain();
+    relaunch();
+    EXPECT_FALSE(profileHoldsAPassword());
+
+    outcome(doors::asGuest());
+    ASSERT_TRUE(connect());
+    signOutInVain();
+    outcome(doors::asGuest());
+    relaunch();
+    EXPECT_TRUE(isSignedIn());
+}
+
+TEST_F(Arrival, AGuestWhoSignedOutComesBackOnlyByTheGuestDoor)
+{
+    begin();
+    const auto guest = userId();
+    Presence::open();
+    at(Main);
+    signOut();
+    pass(30s, 1s);
+    EXPECT_FALSE(isSignedIn());
+    at(Auth).click(localized("auth_guest_title"));
+    ASSERT_TRUE(passUntil(isSignedIn));
+    EXPECT_EQ(userId(), guest);
+}
