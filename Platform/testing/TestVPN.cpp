@@ -56,8 +56,11 @@ private:
 class TestVPN::Extension : public ExtensionLine {
 public:
     Extension(TestVPN &test, Extension *&place)
-        : host([&test](TunnelHost &host) { return std::make_unique<Provider>(test, host); },
-               [this](const ExtensionReport &report) { reports.call(report); }),
+        : host(
+              [&test](TunnelHost &host) {
+                  return test.makeProvider ? test.makeProvider(host) : std::make_unique<Provider>(test, host);
+              },
+              [this](const ExtensionReport &report) { reports.call(report); }),
           place_(place = this)
     {
         ++test.launches;

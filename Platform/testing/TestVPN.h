@@ -3,6 +3,9 @@
 #include "Platform/tasks/TaskOwner.h"
 #include "Platform/vpn/VPNClient.h"
 
+class TunnelHost;
+class TunnelProvider;
+
 /// A test's VPN service, `world.vpn`: the real rules of the service and of the extension's host, on-demand
 /// included, in the test's process and on its clock. The test plays the person and the provider. Left alone,
 /// the person agrees, and tunnels rise and stop at once. What the test does here shows after settle().
@@ -52,6 +55,9 @@ public:
     /// What the engine reports.
     QString deviceName = "tun0";
     TunnelTraffic traffic;
+
+    /// Makes a provider to run in place of the one that the members above play.
+    std::function<std::unique_ptr<TunnelProvider>(TunnelHost &)> makeProvider;
 
     /// Starts or stops a profile, by default the first, as another program would.
     void raise(const VPNProfile &profile = {});

@@ -9,6 +9,7 @@
 #include "StatusWidget/timeline/VPNTimeline.h"
 #include "StatusWidget/views/VPNWidgetModel.h"
 #include "StatusWidget/views/WidgetWindow.h"
+#include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/ServiceChannel.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
@@ -101,6 +102,16 @@ TEST_F(Widget, SwitchSaysWhenTheTunnelDoesNotRise)
     EXPECT_FALSE(await(TunnelSwitch::setAndWait(true)));
     world.vpn.failingCalls.clear();
     EXPECT_TRUE(await(TunnelSwitch::setAndWait(true)));
+}
+
+TEST_F(Widget, AChannelThatCarriesOnlyTheServiceIsNotShownAsOn)
+{
+    service.lendServiceAccount();
+    TunnelConfigFile::write(builtInServiceChannelConfig(), {"192.0.2.1/32"});
+    world.vpn.raise();
+    EXPECT_EQ(timeline().state(), WidgetState::connecting);
+    TunnelConfigFile::write(builtInServiceChannelConfig());
+    EXPECT_EQ(timeline().state(), WidgetState::connected);
 }
 
 TEST_F(Widget, AStartIsNeverTheServiceChannels)

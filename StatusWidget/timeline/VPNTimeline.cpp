@@ -3,6 +3,7 @@
 #include "Platform/vpn/VPNClient.h"
 #include "Platform/world/World.h"
 #include "StatusWidget/control/TunnelSwitch.h"
+#include "TAVICore/tunnel/ServiceChannel.h"
 #include "TAVIWidgetCore/WidgetAppLog.h"
 #include "TAVIWidgetCore/lookup/GeoFetcher.h"
 
@@ -19,7 +20,8 @@ WidgetState stateOf(const VPNConnection *tunnel)
 {
     if (!tunnel || !isActive(tunnel->status))
         return WidgetState::disconnected;
-    return tunnel->status == TunnelStatus::connected ? WidgetState::connected : WidgetState::connecting;
+    const bool carriesThePerson = tunnel->status == TunnelStatus::connected && !isServiceChannelRestricted();
+    return carriesThePerson ? WidgetState::connected : WidgetState::connecting;
 }
 
 } // namespace

@@ -51,6 +51,11 @@ QStringList serviceChannelRoutes(const QString &config)
     return file ? file->routes : QStringList();
 }
 
+bool isServiceChannelRestricted()
+{
+    return !serviceChannelRoutes(appGroupZuriruConfig()).isEmpty();
+}
+
 ServiceChannelCapVerdict serviceChannelCapCheck(const QString &config)
 {
     if (!isServiceAccountConfig(config) && !isServiceChannelUp())

@@ -13,6 +13,8 @@ bool isServiceChannelUp();
 std::optional<qint64> serviceChannelUptime();
 /// All that a tunnel of this configuration may route; empty for no limit.
 QStringList serviceChannelRoutes(const QString &config);
+/// Whether "vpn_config.json" names the channel with such a limit, so that it carries only the service's traffic.
+bool isServiceChannelRestricted();
 
 struct ServiceChannelCapVerdict {
     enum Kind { within, handOver, cut };

@@ -5,11 +5,13 @@
 #include "Platform/vpn/VPNClient.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
+#include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/channel/ServiceChannel.h"
 
 namespace {
 
@@ -52,6 +54,12 @@ Task<> standDownLeftover()
     VPNManager::shared().standDownVPN("autoconnect_off_at_launch");
 }
 
+/// Without a session no configuration can be fetched, and a connect would fall back on the service channel.
+bool hasNeitherSessionNorConfig()
+{
+    return !KeychainHelper::shared().getToken() && !VPNManager::shared().channel().personalConfig();
+}
+
 bool hasOnlyTheChannel()
 {
     const auto source = SubscriptionStore::shared().getProtectedSubscription();
@@ -71,15 +79,21 @@ Task<> AutoConnect::atLaunch()
     const bool isWanted = isOn();
     if (!isWanted)
         defer("setting_off");
-    co_await sleep(3s);
     auto &vpn = VPNManager::shared();
+    // A switch-off of the last run doesn't count: the setting is there to overrule it.
+    const bool wasSwitchedOff = vpn.isSwitchedOff();
+    co_await sleep(3s);
     co_await vpn.waitForVPNManagerReady();
     if (!isWanted)
         co_await standDownLeftover();
-    else if (vpn.status.get() == VPNStatus::disconnected)
-        co_await fire();
-    else
+    else if (vpn.isSwitchedOff() && (!wasSwitchedOff || vpn.userOffCount() > 0))
+        defer("switched_off");
+    else if (vpn.status.get() != VPNStatus::disconnected)
         defer("already_active");
+    else if (hasNeitherSessionNorConfig())
+        defer("no_config");
+    else
+        co_await fire();
 }
 
 Task<> AutoConnect::onceIfNeeded()
@@ -88,7 +102,7 @@ Task<> AutoConnect::onceIfNeeded()
     if (Defaults::standard().has(doneKey))
         co_return;
     const auto &vpn = VPNManager::shared();
-    if (hasOnlyTheChannel()) {
+    if (hasOnlyTheChannel() || hasNeitherSessionNorConfig()) {
         defer("no_config");
     } else if (!vpn.status->isDown()) {
         defer("already_active");

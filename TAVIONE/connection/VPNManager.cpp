@@ -11,7 +11,6 @@
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/network/NetworkMonitor.h"
 #include "TAVICore/tunnel/DesiredState.h"
-#include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/ZuriruEntryRecord.h"
 #include "TAVIONE/bypass/TunnelInUse.h"
 #include "TAVIONE/connection/VPNConnectionClock.h"
@@ -47,8 +46,6 @@ VPNManager::VPNManager()
       recovery_(std::make_unique<TunnelRecovery>(*this)),
       reporter_(std::make_unique<ConnectReporter>(*this))
 {
-    if (const auto personal = storedPersonalConfig())
-        TrustZuriruConfig::storeEntryDNS(*personal);
     entries_->node.restoreEntryMemory();
     profile_->loadVPNProfilesAtLaunch();
     installObservers();
@@ -123,6 +120,7 @@ void VPNManager::statusDidChange(const VPNStatus &now, const VPNStatus &old)
     // The widget only stops the tunnel; on-demand would knock again, and show as "connecting".
     if (now == VPNStatus::disconnected && isSwitchedOff()) {
         profile_->disableOnDemand(false);
+        traffic_->personSwitchedOff();
         if (!isManualDisconnect)
             ++userOffCount_;
     }
@@ -179,7 +177,7 @@ void VPNManager::tunnelCameUp()
 VPNStatus VPNManager::displayStatus() const
 {
     const VPNStatus &now = status_;
-    if (isWalkingEntries || (now == VPNStatus::connected && isCheckingTraffic()))
+    if (isWalkingEntries || (now == VPNStatus::connected && (isCheckingTraffic() || channel_->carriesOnlyTheService())))
         return VPNStatus::connecting;
     return systemBlipHold && now != VPNStatus::error ? VPNStatus::connected : now;
 }
@@ -189,7 +187,8 @@ void VPNManager::startSystemBlipHold(const VPNStatus &to, const VPNStatus &from)
 {
     if (to == VPNStatus::connected) {
         systemBlipHold = false;
-    } else if (from == VPNStatus::connected && !isManualDisconnect && !isSwitchedOff() && !flow_->isConnectInFlight()) {
+    } else if (from == VPNStatus::connected && !isManualDisconnect && !isSwitchedOff() && !flow_->isConnectInFlight()
+               && !isOnServiceChannel()) {
         systemBlipHold = true;
         blipHold_ = Clock::shared().after(3s, [this] { systemBlipHold = false; });
     }
@@ -225,7 +224,6 @@ void VPNManager::acceptConnected()
 
 void VPNManager::adoptConnected()
 {
-    config_->noteTunnelRules();
     acceptConnected();
     channel_->rehydrateServiceChannelState();
 }
@@ -270,11 +268,14 @@ void VPNManager::appDidBecomeActive()
 
 void VPNManager::accountSwitched()
 {
-    if (!status->isActive())
-        return;
-    AppLogger::vpn.info("Account identity switched — disconnecting tunnel raised for the previous account");
+    // The status doesn't tell of a tunnel that has fallen silent, nor of an attempt that is still to come.
+    AppLogger::vpn.info("Account identity switched — ending whatever was raised for the previous account");
+    if (DesiredState::get() == true || displayStatus().isActive())
+        accountChangeNoticeToken = accountChangeNoticeToken + 1;
     recovery_->stopBurst("account_switched");
+    recovery_->network.cancelNetworkRetry();
     disconnect(false, "account_switched");
+    systemBlipHold = false;
 }
 
 void VPNManager::raisePersonalConfigSheet()

@@ -35,6 +35,7 @@ public:
     /// read, such as the burst's `cut`, before calling it.
     void setStatus(VPNStatus status);
     /// The status for the person: calm through a walk over the entries, a check of the traffic, and a short drop.
+    /// A service channel that carries only the service's traffic is still "connecting".
     VPNStatus displayStatus() const;
     /// Publishes every change of displayStatus().
     const Published<VPNStatus> &effectiveStatus = effectiveStatus_;
@@ -59,6 +60,7 @@ public:
     /// Each rise of one of these counters asks for one notice.
     Published<int> foreignVPNNoticeToken;
     Published<int> noInternetNoticeToken;
+    Published<int> accountChangeNoticeToken;
 
     Published<bool> requiresVPNPermission;
     Published<bool> permissionDenied;

@@ -121,6 +121,10 @@ void Launch::watchNotices()
         tell(SystemMessageKind::Notice, "no_internet", localized("vpn_no_internet_title"),
              localized("vpn_no_internet_body"));
     };
+    const auto accountChange = [](int) {
+        tell(SystemMessageKind::Notice, "account_change", localized("vpn_notice_account_change_title"),
+             localized("vpn_notice_account_change_body"));
+    };
     const auto nothingIsKept = [](bool isRefused) {
         if (isRefused) {
             tell(SystemMessageKind::Error, "settings_not_kept", localized("settings_not_kept_title"),
@@ -129,6 +133,7 @@ void Launch::watchNotices()
     };
     observations_.push_back(vpn.foreignVPNNoticeToken.observe(foreignVPN, Published<int>::SkipFirst));
     observations_.push_back(vpn.noInternetNoticeToken.observe(noInternet, Published<int>::SkipFirst));
+    observations_.push_back(vpn.accountChangeNoticeToken.observe(accountChange, Published<int>::SkipFirst));
     observations_.push_back(
         World::shared<DefaultsSuites>().isRefused.observe(nothingIsKept, Published<bool>::SkipRepeats));
     observations_.push_back(vpn.status.observe([](const VPNStatus &status) {

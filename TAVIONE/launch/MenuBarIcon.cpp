@@ -23,6 +23,12 @@ MenuBarIcon::MenuBarIcon()
     idle_ = Clock::shared().after(1s, [] { MacWindowManager::shared().panel(); });
 }
 
+VPNStatus MenuBarIcon::shownStatus()
+{
+    const auto &vpn = VPNManager::shared();
+    return vpn.isOnServiceChannel() ? vpn.displayStatus() : vpn.status.get();
+}
+
 QString MenuBarIcon::symbolFor(const VPNStatus &status)
 {
     switch (status.state) {
@@ -69,6 +75,6 @@ void MenuBarIcon::draw()
 {
     QIcon icon;
     for (const int size : {16, 22, 24, 32, 48})
-        icon.addPixmap(QPixmap::fromImage(pictureFor(VPNManager::shared().status, size)));
+        icon.addPixmap(QPixmap::fromImage(pictureFor(shownStatus(), size)));
     icon_.setIcon(icon);
 }

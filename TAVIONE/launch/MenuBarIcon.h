@@ -13,6 +13,8 @@ class MenuBarIcon {
 public:
     MenuBarIcon();
 
+    /// The tunnel's own status, but "connecting" for a service channel that carries nothing of the person's.
+    static VPNStatus shownStatus();
     static QString symbolFor(const VPNStatus &status);
     static QImage pictureFor(const VPNStatus &status, int size);
 

@@ -121,7 +121,7 @@ QString ConnectionModel::time() const
 
 QString ConnectionModel::connectedLocationLabel() const
 {
-    if (!isUp())
+    if (!isUp() || VPNManager::shared().isOnServiceChannel())
         return {};
     const auto &locations = VPNLocationService::shared();
     if (const auto label = locations.connectedLocationLabel())

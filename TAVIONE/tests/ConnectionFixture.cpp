@@ -44,6 +44,8 @@ ConnectionTest::ConnectionTest()
 ConnectionTest::~ConnectionTest()
 {
     TaskOwner::endEverything();
+    // A message that is still on its way may bring an event, when this fixture has gone.
+    ClientEventQueue::shared().upload = [](QList<ClientEventQueue::Event>) -> Task<> { co_return; };
     if (HasFailure())
         std::cout << log.lines().mid(std::max<qsizetype>(0, log.lines().size() - 150)).join('\n').toStdString() << '\n';
 }

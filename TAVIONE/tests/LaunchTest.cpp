@@ -6,12 +6,14 @@
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVIONE/connection/AutoConnect.h"
+#include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/launch/DeepLinkRouter.h"
 #include "TAVIONE/launch/Leftovers.h"
 #include "TAVIONE/launch/Presence.h"
 #include "TAVIONE/popover/ConnectToggle.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/SystemExtensionManager.h"
+#include "TAVIONE/signin/AuthAdapter.h"
 #include "TAVIONE/tests/LaunchFixture.h"
 #include "TAVIUIKit/messages/MacFeedbackCenter.h"
 
@@ -46,6 +48,51 @@ TEST_F(LaunchTest, ConnectsByItselfWhenAskedTo)
     EXPECT_EQ(openWindows(), "");
     EXPECT_TRUE(world.vpn.starts.isEmpty());
     EXPECT_TRUE(comesUpForThePerson());
+}
+
+TEST_F(LaunchTest, ButNotAfterASwitchOffInItsFirstSeconds)
+{
+    Defaults::standard().set("autoConnect", true);
+    DesiredState::set(true, "widget");
+    leaveTunnel();
+    launch();
+    pass(1s);
+    switchInWidget(false);
+    pass(30s);
+    EXPECT_EQ(world.vpn.starts.size(), 1);
+}
+
+TEST_F(LaunchTest, NorForSomebodyWhoHasSignedOut)
+{
+    service.lendServiceAccount();
+    leaveProfile();
+    Defaults::standard().set("autoConnect", true);
+    APIClient::shared().clearAuthToken();
+    ServiceChannelGate::markSignedOutDeliberately(true);
+    launch();
+    pass(40s, 1s);
+    EXPECT_TRUE(world.vpn.starts.isEmpty());
+    EXPECT_EQ(events("autoconnect_deferred").value(0).reason, "no_config");
+}
+
+TEST_F(LaunchTest, AChangeOfAccountEndsEvenASilentTunnelAndSaysSo)
+{
+    leaveProfile();
+    launch();
+    AuthAdapter::runAccountSwitchCleanup();
+    pass(1s);
+    EXPECT_FALSE(MacFeedbackCenter::shared().current()) << "there was nothing to end";
+
+    ASSERT_TRUE(connect());
+    pass(10s);
+    vpn().setAutoReconnectEnabled(false);
+    carriesTraffic = false;
+    ASSERT_TRUE(passUntil([&] { return status() == VPNStatus::disconnected; }));
+    AuthAdapter::runAccountSwitchCleanup();
+    pass(1s);
+    EXPECT_EQ(world.vpn.status(), TunnelStatus::disconnected);
+    ASSERT_TRUE(MacFeedbackCenter::shared().current());
+    EXPECT_EQ(MacFeedbackCenter::shared().current()->title, localized("vpn_notice_account_change_title"));
 }
 
 TEST_F(LaunchTest, ATunnelThatThePersonWantsStays)

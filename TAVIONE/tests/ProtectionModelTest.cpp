@@ -127,6 +127,40 @@ TEST_F(ProtectionModelTest, AChangeDuringAReconnectMakesOneMoreFollow)
     EXPECT_EQ(started.mid(2), QStringList{"dns_filter_off_codes = [\"*.1\", \"*.2\", \"*.6\"]\n"});
 }
 
+TEST_F(ProtectionModelTest, AChangeReachesATunnelThatOthersRaiseOrThatReconnects)
+{
+    load();
+    ASSERT_TRUE(connect());
+    pass(10s);
+    world.vpn.setReasserting(true);
+    model().toggle(ads, false);
+    pass(1s);
+    world.vpn.setReasserting(false);
+    pass(10s);
+    EXPECT_TRUE(started.last().contains("*.1"));
+
+    switchInWidget(false);
+    pass(10s);
+    world.vpn.holdsStarts = true;
+    switchInWidget(true);
+    pass(1s);
+    model().toggle(trackers, false);
+    pass(1s);
+    world.vpn.holdsStarts = false;
+    world.vpn.finishStart();
+    pass(10s);
+    EXPECT_TRUE(started.last().contains("*.2"));
+
+    service.troubles = {{.path = "/vpn/config", .delay = 2}};
+    model().toggle(mining, false);
+    pass(1s);
+    world.vpn.setReasserting(true);
+    pass(3s);
+    world.vpn.setReasserting(false);
+    pass(10s);
+    EXPECT_TRUE(started.last().contains("*.6"));
+}
+
 TEST_F(ProtectionModelTest, AFailedChangeIsTakenBackAndTold)
 {
     load();

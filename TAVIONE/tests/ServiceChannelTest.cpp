@@ -1,4 +1,4 @@
-#include "TAVIONE/connection/channel/ServiceChannel.h"
+#include "TAVICore/tunnel/ServiceChannel.h"
 #include "Platform/defaults/Defaults.h"
 #include "Platform/http/URLError.h"
 #include "Platform/process/Program.h"
@@ -10,14 +10,21 @@
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
+#include "TAVIONE/connection/channel/ServiceChannel.h"
+#include "TAVIONE/connection/config/ConfigCache.h"
 #include "TAVIONE/connection/config/StoredConfig.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/connection/restricted/AuthPreflight.h"
 #include "TAVIONE/connection/restricted/RestrictedAreaBootstrap.h"
 #include "TAVIONE/connection/restricted/RestrictedAreaInitController.h"
 #include "TAVIONE/connection/restricted/RestrictedNetworkDetector.h"
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/connection/restricted/VPNRepairService.h"
+#include "TAVIONE/launch/MenuBarIcon.h"
+#include "TAVIONE/network/NetworkPolicyStore.h"
+#include "TAVIONE/popover/ConnectionModel.h"
 #include "TAVIONE/tests/ConnectionTest.h"
+#include "TAVIWidgetCore/snapshot/WidgetLabels.h"
 
 namespace {
 
@@ -59,6 +66,7 @@ protected:
         EXPECT_EQ(world.vpn.status(), TunnelStatus::disconnected);
         EXPECT_FALSE(vpn().isOnServiceChannel());
         EXPECT_EQ(ServiceChannelMarks::stored(), ServiceChannelMarks());
+        EXPECT_FALSE(isServiceAccountConfig(world.vpn.profiles().value(0).configuration.value("config")));
     }
 
     const QList<Trouble> noConfiguration = {{.path = "/vpn/config", .status = 404}};
@@ -94,6 +102,32 @@ TEST_F(Channel, AsksThePersonWhenTheLostConfigurationDoesNotCome)
     pass(100s, 5s);
     expectNothingLeft();
     EXPECT_EQ(world.vpn.starts.size(), 1);
+}
+
+TEST_F(Channel, ForALostConfigurationNeverShowsAsOn)
+{
+    await(NetworkPolicyStore::shared().refresh());
+    ServiceChannelGate::recordAccountEstablished();
+    ConfigCache::write("trusttunnel://cut-sho");
+    block(noConfiguration);
+    (void)press();
+    ASSERT_TRUE(passUntil([&] { return isUpOnChannel(); }));
+    ASSERT_TRUE(isServiceChannelRestricted());
+    EXPECT_EQ(vpn().effectiveStatus.get(), VPNStatus::connecting);
+    EXPECT_EQ(MenuBarIcon::shownStatus(), VPNStatus::connecting);
+
+    world.vpn.drop();
+    EXPECT_FALSE(passUntilShown(VPNStatus::connected, 5s));
+}
+
+TEST_F(Channel, ForASignInShowsAsOnButNowhere)
+{
+    signOut();
+    VPNLocationService::shared().recordSelection("de-fra");
+    ASSERT_TRUE(finish(RestrictedAreaBootstrap::raiseServiceChannel(30s)));
+    EXPECT_EQ(shown(), VPNStatus::connected);
+    EXPECT_EQ(ConnectionModel().connectedLocationLabel(), "");
+    EXPECT_EQ(appliedLocationLabel(), std::nullopt);
 }
 
 TEST_F(Channel, IsCutAfterFiveMinutesAndGivesTheDirectAddressBack)

@@ -68,6 +68,15 @@ TEST_F(Traffic, AQuietTunnelThroughWhichTheServiceAnswersIsLeftAlone)
     EXPECT_EQ(world.vpn.starts.size(), 1);
 }
 
+TEST_F(Traffic, ATunnelThatTheWidgetEndsBeforeItsFirstBytesHasNotDropped)
+{
+    carriesTraffic = false;
+    ASSERT_TRUE(connect());
+    switchInWidget(false);
+    pass(30s);
+    EXPECT_EQ(verdicts(), "");
+}
+
 TEST_F(Traffic, ASilentEntryIsLeftForTheNextBeforeThePersonSeesConnected)
 {
     learnEntries();

@@ -2,6 +2,7 @@
 
 #include "Platform/defaults/Defaults.h"
 #include "TAVICore/brand/AppGroup.h"
+#include "TAVICore/tunnel/ServiceChannel.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
 
 namespace {
@@ -44,7 +45,7 @@ std::optional<LocationLabel> appliedLocationLabel()
     auto applied = AppliedNode::group().trimmed();
     if (applied.isEmpty())
         applied = AppliedNode::host().trimmed();
-    if (applied.isEmpty())
+    if (applied.isEmpty() || isServiceChannelUp())
         return std::nullopt;
 
     const auto group = applied.contains('.') ? HostGroupMap::stored().value(applied.toLower()) : applied;

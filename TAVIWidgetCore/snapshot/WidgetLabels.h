@@ -18,4 +18,5 @@ void setLocationLabels(const QVariantMap &names, const QVariantMap &flags);
 LocationLabel locationLabel(const QString &group);
 
 /// The location on which the tunnel was last raised; for a host of no known location, the first part of its name.
+/// The service channel has none.
 std::optional<LocationLabel> appliedLocationLabel();

@@ -1,6 +1,7 @@
 #include "ZuriruExt/start/ConfigSources.h"
 
 #include "Platform/vpn/VPNProfile.h"
+#include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/StartMarks.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
@@ -11,7 +12,7 @@ static ConfigSources::Found foundIn(const QMap<QString, QString> &values)
     return {values.value("config"), values.value("protocol", "trusttunnel")};
 }
 
-ConfigSources::Found ConfigSources::find(const VPNSettings &profile, const TunnelOptions &options)
+ConfigSources::Found ConfigSources::find(const VPNSettings &profile, const TunnelOptions &options, bool isAppStart)
 {
     if (const auto file = TunnelConfigFile::read()) {
         tunnelLog("Config loaded from App Group file");
@@ -19,7 +20,8 @@ ConfigSources::Found ConfigSources::find(const VPNSettings &profile, const Tunne
         if (file->config)
             return {*file->config, file->protocol};
     }
-    if (profile.configuration.contains("config")) {
+    if (profile.configuration.contains("config")
+        && (isAppStart || !isServiceAccountConfig(profile.configuration["config"]))) {
         tunnelLog("Config loaded from providerConfiguration");
         StartMarks::noteConfigSource("provider_toml");
         return foundIn(profile.configuration);

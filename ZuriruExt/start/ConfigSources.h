@@ -10,8 +10,9 @@ struct ConfigSources {
         QString config;
         QString protocol;
     };
-    /// From the first source that has one, be it an empty one. Notes which that was.
-    static Found find(const VPNSettings &profile, const TunnelOptions &options);
+    /// From the first source that has one, be it an empty one. Notes which that was. The service channel's document
+    /// in the profile serves only the application's own start, which has passed the channel's gate.
+    static Found find(const VPNSettings &profile, const TunnelOptions &options, bool isAppStart);
 
     /// For the record of a start that found none: "file=missing", "file=bad_json:12"…
     static QString configFileStatus();

@@ -4,7 +4,6 @@
 #include "Platform/tunnel/TunnelEngine.h"
 #include "Platform/vpn/VPNProfile.h"
 #include "TAVICore/brand/ServiceAccount.h"
-#include "TAVICore/tunnel/ServiceChannel.h"
 #include "TAVICore/tunnel/ZuriruEntryRecord.h"
 #include "TAVICore/tunnel/ZuriruFailRecord.h"
 #include "ZuriruExt/provider/TunnelFailures.h"
@@ -37,12 +36,11 @@ Task<std::optional<EngineFailure>> startEngine(QString config)
     co_return std::nullopt;
 }
 
-/// A service channel whose window is over would be cut as soon as it is up, and raised again as soon as it is cut.
-bool mayFallBackOn(const VPNSettings &profile)
+/// The service channel never takes the place of the person's own configuration.
+bool mayFallBackOn(const VPNSettings &profile, const QString &rejected)
 {
     const QString saved = profile.configuration.value("config");
-    return !saved.isEmpty()
-        && (!isServiceAccountConfig(saved) || serviceChannelCapCheck(saved).kind != ServiceChannelCapVerdict::cut);
+    return !saved.isEmpty() && (!isServiceAccountConfig(saved) || isServiceAccountConfig(rejected));
 }
 
 } // namespace
@@ -52,7 +50,7 @@ Task<StartConfiguration> EngineHandOff::raise(StartConfiguration chosen, VPNSett
     auto failure = co_await startEngine(chosen.config);
     if (failure)
         chosen.noteAssignmentFailed();
-    if (failure && TunnelEngine::isRejection(failure->error) && mayFallBackOn(profile)) {
+    if (failure && TunnelEngine::isRejection(failure->error) && mayFallBackOn(profile, chosen.config)) {
         tunnelLog("The engine rejected the chosen config — starting on the saved profile");
         chosen = {.config = TrustZuriruConfig::addingStoredEntryCredentials(profile.configuration["config"]),
                   .cause = "profile_fallback"};

@@ -35,7 +35,7 @@ void postReconnect(const QString &action, std::optional<qint64> uptime)
 
 StartConfiguration StartConfiguration::choose(const VPNSettings &profile, const TunnelOptions &options, bool isAppStart)
 {
-    const auto found = ConfigSources::find(profile, options);
+    const auto found = ConfigSources::find(profile, options, isAppStart);
     if (found.config.isEmpty()) {
         tunnelLog("ERROR: No valid configuration found");
         ZuriruFailRecord::recordStartRefusal("no_config", options.has_value(), ConfigSources::configFileStatus());

@@ -305,12 +305,20 @@ TEST_F(TunnelStartTest, ALockedKeychainIsNotTheEntrysFault)
     EXPECT_TRUE(VPNEntries::shared().recentlyFailedAt().isEmpty());
 }
 
-TEST_F(TunnelStartTest, TheProfileIsNoWayBackOntoAServiceChannelThatWasCut)
+TEST_F(TunnelStartTest, TheProfileIsNoWayBackOntoTheServiceChannel)
 {
     host.settings.configuration["config"] = channel;
-    ServiceChannelMarks::update([](ServiceChannelMarks &marks) { marks.activatedAt = Clock::shared().now() - 400; });
     engine.failures = {rejection};
-    EXPECT_EQ(raise().value().text, "bad document");
+    EXPECT_EQ(raise().value_or(VPNError()).text, "bad document");
+
+    TunnelConfigFile::remove();
+    EXPECT_TRUE(raise());
+    EXPECT_EQ(engine.documents.size(), 1);
+
+    // The application has passed the gate, though it could not write the file.
+    StartMarks::noteAppStart();
+    EXPECT_FALSE(raise());
+    EXPECT_EQ(setting("hostname"), R"("channel.example")");
 }
 
 TEST_F(TunnelStartTest, WhatWasWrittenLastIsRaisedThoughTheClockRanAheadBefore)

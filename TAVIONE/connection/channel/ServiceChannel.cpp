@@ -16,6 +16,7 @@
 #include "TAVIONE/connection/config/PersonalConfig.h"
 #include "TAVIONE/connection/entries/EntryChooser.h"
 #include "TAVIONE/connection/flow/ConnectFlow.h"
+#include "TAVIONE/connection/profile/TunnelProfile.h"
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/network/NetworkPolicyStore.h"
 
@@ -80,13 +81,14 @@ void ServiceChannel::evaluateServiceChannel(const QString &config, bool configLo
     ClientEventQueue::shared().track({.event = "zuriru_bound_config", .state = "personal"});
     if (isOnBundledServiceAccount_ && bundleSessionStartedAt_)
         reportClosed("switched", "closed", runContext());
-    forget();
+    endRun();
     savePersonalConfigForOnDemand(config);
 }
 
 void ServiceChannel::beginRun(const QString &generationTag, bool configLost)
 {
     isOnBundledServiceAccount_ = true;
+    carriesOnlyTheService_ = configLost && !NetworkPolicyStore::shared().backendCIDRs().isEmpty();
     setMarks();
     const auto sid = ServiceChannelMarks::stored().sessionId;
     if (std::exchange(bundleSessionSid_, sid) != sid || !bundleSessionStartedAt_)
@@ -112,6 +114,7 @@ void ServiceChannel::rehydrateServiceChannelState()
         evaluateServiceChannel(config, false);
     if (!isOnBundledServiceAccount_)
         return;
+    carriesOnlyTheService_ = isServiceChannelRestricted();
     useDirectAddress();
     AppLogger::vpn.error("Service channel found running — its deadline is armed, and will move the tunnel off it");
 }
@@ -128,7 +131,13 @@ void ServiceChannel::useDirectAddress()
 
 void ServiceChannel::forget()
 {
-    isOnBundledServiceAccount_ = false;
+    endRun();
+    manager_.profile().removeChannelDocument();
+}
+
+void ServiceChannel::endRun()
+{
+    isOnBundledServiceAccount_ = carriesOnlyTheService_ = false;
     bundleSessionStartedAt_.reset();
     deadline_->cancel();
     clearMarks();

@@ -22,6 +22,8 @@ public:
     /// "vpn_config.json".
     static bool isMarked();
     bool isOnServiceChannel() const { return isOnBundledServiceAccount_ || isMarked(); }
+    /// Whether the tunnel is the channel for a lost configuration, which none of the person's traffic goes through.
+    bool carriesOnlyTheService() const { return carriesOnlyTheService_; }
 
     /// Begins a run of the channel if the configuration about to start is the service account's; else ends any run.
     void evaluateServiceChannel(const QString &config, bool configLost);
@@ -45,7 +47,7 @@ public:
 
     /// Makes `personalConfig` the one that on-demand raises, and clears the marks unless the channel is still live.
     void clearServiceChannelMarks(const QString &personalConfig);
-    /// Forgets the channel without a word: flag, marks, deadline and direct address.
+    /// Forgets the channel without a word: flag, marks, deadline, direct address, and its document in the profile.
     void forget();
 
     /// Gets a personal configuration if there is none, and moves on-demand and the live tunnel onto it.
@@ -64,6 +66,7 @@ public:
 
 private:
     void beginRun(const QString &generationTag, bool configLost);
+    void endRun();
     QJsonObject withSessionId(QJsonObject context) const;
     QJsonObject runContext() const;
     QJsonObject closeContext() const;
@@ -73,6 +76,7 @@ private:
 
     VPNManager &manager_;
     bool isOnBundledServiceAccount_ = false;
+    bool carriesOnlyTheService_ = false;
     bool isClosing_ = false;
     QString bundleSessionSid_;
     /// The uptime at which the channel's current run began.

@@ -46,8 +46,10 @@ Task<> registerDevice()
 
 std::optional<QString> ConfigCache::read()
 {
-    const auto content = Files::read(path().value_or("")).value_or(QByteArray());
-    return content.isEmpty() ? std::nullopt : std::optional(QString::fromUtf8(content));
+    const auto content = QString::fromUtf8(Files::read(path().value_or("")).value_or(QByteArray()));
+    // A link that was cut short may still read as one, with its user in the host's place.
+    const auto link = ConfigLink::parse(content).value_or(ConfigLink());
+    return link.user.isEmpty() || link.host.isEmpty() ? std::nullopt : std::optional(content);
 }
 
 void ConfigCache::write(const QString &config)

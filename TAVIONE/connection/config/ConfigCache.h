@@ -10,6 +10,7 @@ class ConfigCache {
 public:
     explicit ConfigCache(VPNManager &manager) : manager_(manager) {}
 
+    /// Gives nothing for a file that is missing or damaged.
     static std::optional<QString> read();
     static void write(const QString &config);
     static void erase();

@@ -6,6 +6,7 @@
 #include "Platform/json/Json.h"
 #include "Platform/log/LogRedaction.h"
 #include "Platform/tasks/Timing.h"
+#include "Platform/values/Until.h"
 #include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/brand/AppGroup.h"
@@ -116,7 +117,18 @@ QString loggable(const QString &source)
         : QUrl(source).toString(QUrl::RemoveUserInfo | QUrl::RemovePath | QUrl::RemoveQuery | QUrl::RemoveFragment);
 }
 
-PersonalConfig::PersonalConfig(VPNManager &manager) : assignment(manager), cache(manager), manager_(manager) {}
+PersonalConfig::PersonalConfig(VPNManager &manager) : assignment(manager), cache(manager), manager_(manager)
+{
+    if (const auto personal = storedPersonalConfig())
+        TrustZuriruConfig::storeEntryDNS(*personal);
+    // For a tunnel that is found running: only the application changes these, so they are what its last run left.
+    noteTunnelRules();
+    // Whoever starts a tunnel, it reads them then and never again, not even when its engine reconnects.
+    starts_ = VPNClient::shared().observeStatus([this](const QString &, TunnelStatus status) {
+        if (status == TunnelStatus::connecting)
+            noteTunnelRules();
+    });
+}
 
 Task<ServedConfig> PersonalConfig::fetchVPNConfig(QString trigger)
 {
@@ -324,8 +336,7 @@ bool PersonalConfig::runsOnOldRules() const
 /// A link to an entry takes the resolvers that are stored at its start; any fetch since may have brought others.
 bool PersonalConfig::runsOnOldResolvers() const
 {
-    return tunnelResolvers_ && tunnelResolvers_ != storedResolvers()
-        && TrustZuriruConfig::entryNumber(appGroupZuriruConfig());
+    return tunnelResolvers_ != storedResolvers() && TrustZuriruConfig::entryNumber(appGroupZuriruConfig());
 }
 
 Task<bool> PersonalConfig::reconnectForProtectionChange()
@@ -348,6 +359,8 @@ Task<bool> PersonalConfig::reconnectForProtectionChange()
     const bool hasOtherResolvers = hasArrived && TrustZuriruConfig::storeEntryDNS(fresh);
     if (stored && (isOther || hasOtherResolvers))
         storePersonalConfig(fresh);
+    // A tunnel may have begun to rise or to reconnect during the fetch, and can't be judged until it stands.
+    co_await until(manager_.status, [](const VPNStatus &status) { return status != VPNStatus::connecting; });
     // A tunnel on this very link has its resolvers already, and the rules need no fresh configuration.
     const bool isBehind =
         isOther || (hasOtherResolvers && appGroupZuriruConfig() != fresh) || runsOnOldResolvers() || runsOnOldRules();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/values/Observation.h"
 #include "TAVIONE/connection/config/AssignmentCheck.h"
 #include "TAVIONE/connection/config/ConfigCache.h"
 #include "TAVIONE/connection/config/ServedConfig.h"
@@ -81,8 +82,6 @@ public:
     /// Takes in changed DNS servers or rules, with a reconnect if the tunnel is up. False when that failed.
     Task<bool> reconnectForProtectionChange();
     Task<> refreshEntryDNSOnceIfMissing();
-    /// Records the rules and resolvers of the tunnel that has come up, so that a later change calls for a reconnect.
-    void noteTunnelRules();
     /// Whether the stored protection or bypass list is not the one that the tunnel started with.
     bool runsOnOldRules() const;
 
@@ -95,6 +94,7 @@ public:
     Task<> handleAccountDeleted();
 
 private:
+    void noteTunnelRules();
     bool runsOnOldResolvers() const;
     Task<> reportDeadNode(QString reason);
     void eraseRecords();
@@ -106,8 +106,9 @@ private:
     Seconds prefetchedAt_{};
     bool isObtaining_ = false;
     bool entryDNSRefreshTried_ = false;
+    /// The rules and resolvers that the latest tunnel started with; a change of them calls for a reconnect.
     QString tunnelRules_;
-    /// The resolvers that the tunnel started with; unknown until noteTunnelRules().
-    std::optional<QStringList> tunnelResolvers_;
+    QStringList tunnelResolvers_;
+    Observation starts_;
     TaskOwner tasks_;
 };

@@ -11,6 +11,7 @@
 #include "TAVICore/tunnel/StartMarks.h"
 #include "TAVICore/tunnel/ZuriruEntryRecord.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/channel/ServiceChannel.h"
 #include "TAVIONE/connection/config/PersonalConfig.h"
 #include "TAVIONE/connection/flow/ConnectFlow.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
@@ -78,6 +79,8 @@ std::optional<VPNEntry> EntryChooser::currentEntry() const
 
 std::optional<QString> EntryChooser::currentGroup() const
 {
+    if (manager_.channel().isOnBundledServiceAccount())
+        return std::nullopt;
     const auto entry = currentEntry();
     return entry && entry->group ? entry->group : VPNLocationService::shared().group(node.lastAppliedZuriruHost());
 }

@@ -310,8 +310,6 @@ Task<> ConnectAttempt::startTunnel(ChosenConfig chosen)
         LocationSwitchCoordinator::shared().handleZuriruMarkerWriteFailure();
     manager_.setDesiredConnected(true, "connect()");
     TunnelConfigFile::noteWrittenByApp();
-    // Now, since rules that are stored while the tunnel rises may come too late for it.
-    manager_.config().noteTunnelRules();
 
     engine_.observeEngineStatus();
     co_await TrustZuriruService::shared().start(chosen.config);

@@ -6,6 +6,7 @@
 #include "Platform/texts/Texts.h"
 #include "Platform/values/Until.h"
 #include "TAVICore/brand/BrandConfig.h"
+#include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/tunnel/DesiredState.h"
@@ -119,6 +120,8 @@ void TunnelProfile::loadVPNProfilesAtLaunch()
     }
     syncOnDemandWithExtension();
     disableOnDemand(pointsAtChannel);
+    // The extension may have closed the channel while the application wasn't running.
+    removeChannelDocument();
 }
 
 Task<> TunnelProfile::loadAtLaunch()
@@ -223,6 +226,18 @@ Task<> TunnelProfile::update(std::function<void(VPNSettings &)> change)
     profile = co_await VPNClient::shared().save(profile);
     if (profile_ && profile_->id() == profile.id())
         profile_ = profile;
+}
+
+void TunnelProfile::removeChannelDocument()
+{
+    inTurn(runTask([this]() -> Task<> {
+        for (auto profile : co_await loadProfiles("Cannot load the VPN profiles to close the service channel")) {
+            if (!isServiceAccountConfig(profile.configuration.value("config")) || manager_.isOnServiceChannel())
+                continue;
+            profile.configuration.remove("config");
+            co_await saveProfile(profile, "The service channel's document stays in the profile");
+        }
+    }));
 }
 
 Task<> TunnelProfile::removeProfiles()

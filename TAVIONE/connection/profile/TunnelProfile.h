@@ -27,6 +27,8 @@ public:
     bool stopTunnel();
     /// Reloads the profile, applies `change` and saves it. Throws VPNError.
     Task<> update(std::function<void(VPNSettings &)> change);
+    /// Takes the service channel's document out of the profile, if it is still there and the channel is over.
+    void removeChannelDocument();
     /// Removes all of the brand's profiles, as far as it can.
     Task<> removeProfiles();
 

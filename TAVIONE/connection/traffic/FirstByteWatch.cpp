@@ -49,7 +49,7 @@ Task<> FirstByteWatch::run(Watch watch, int generation)
     do {
         if (!co_await look(&watch)) {
             if (!co_await isCancelled() && !manager_.isManualDisconnect
-                && manager_.flow().connectGeneration() == generation)
+                && manager_.flow().isUndisturbedSince(generation))
                 report(watch, "no_traffic", "dropped_early");
             co_return;
         }
