@@ -23,7 +23,7 @@ void DevService::addNodes()
         return answer;
     });
     // Through a tunnel one seems to be where it ends.
-    operations_.on("GET /ip-info", [this](const Call &) {
+    const auto whereabouts = [this] {
         const auto &entries = catalogue.entries.entries;
         const auto exit = std::ranges::find(entries, tunnels().value(0), &VPNEntry::name);
         auto place = content["repliesToAnybody"]["GET /ip-info"].toObject();
@@ -35,6 +35,15 @@ void DevService::addNodes()
             place["countryCode"] = location.countryCode;
         }
         return QJsonValue(place);
+    };
+    operations_.on("GET /ip-info", [=](const Call &) { return whereabouts(); });
+    operations_.on("GET /dev/geoip", [=](const Call &) {
+        const auto place = whereabouts();
+        return QJsonObject{{"ip", place["ip"]},
+                           {"country_code", place["countryCode"]},
+                           {"country", place["country"]},
+                           {"city", place["city"]},
+                           {"organization", place["isp"]}};
     });
 }
 

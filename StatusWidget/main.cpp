@@ -53,6 +53,13 @@ static void openApplication()
         qWarning("The application can't be started");
 }
 
+/// A widget beside the VPN service of a trial leaves the person's autostart alone: a login would not find that service.
+static void comeBackAtLogin(bool comesBack)
+{
+    if (!qEnvironmentVariableIsSet("VPN_SERVICE_NAME"))
+        LoginItem::shared().setEnabled(comesBack);
+}
+
 int main(int argc, char **argv)
 {
     QCoreApplication::setApplicationName("StatusWidget");
@@ -77,10 +84,10 @@ int main(int argc, char **argv)
     installUIKit(engine);
     WidgetWindow window(engine);
     window.show();
-    LoginItem::shared().setEnabled(true);
+    comeBackAtLogin(true);
     QObject::connect(&instance, &SingleInstance::reopened, &window, &QWindow::requestActivate);
     QObject::connect(&window, &WidgetWindow::dismissed, [] {
-        LoginItem::shared().setEnabled(false);
+        comeBackAtLogin(false);
         QCoreApplication::exit();
     });
     return application->exec();
