@@ -12,6 +12,7 @@
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/channel/ServiceChannel.h"
+#include "TAVIONE/connection/recovery/TunnelRecovery.h"
 
 namespace {
 
@@ -25,12 +26,16 @@ Task<bool> fire()
 {
     AppLogger::vpn.info("Auto-connect: connecting VPN");
     ClientEventQueue::shared().track({.event = "autoconnect_fired"});
+    auto &vpn = VPNManager::shared();
+    bool isStarted = false;
     try {
-        co_return co_await VPNManager::shared().connect();
+        isStarted = co_await vpn.connect();
     } catch (const std::exception &error) {
         AppLogger::vpn.error("Auto-connect failed: %s", error.what());
-        co_return false;
     }
+    // It may do all that a press may, but nobody is looking at the panel to see it given up.
+    vpn.recovery().burst.isPressed = false;
+    co_return isStarted;
 }
 
 Task<> standDownLeftover()

@@ -1,5 +1,6 @@
 #include "Platform/desktop/LoginItem.h"
 #include "Platform/files/Files.h"
+#include "Platform/testing/TestNotifications.h"
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/events/AnomalyReporter.h"
 #include "TAVICore/hosts/APIHosts.h"
@@ -38,6 +39,32 @@ protected:
 };
 
 } // namespace
+
+TEST_F(LaunchTest, AnAutoConnectThatIsGivenUpNotifies)
+{
+    leaveProfile();
+    Defaults::standard().set("autoConnect", true);
+    world.vpn.failingStarts.fill(VPNError(VPNError::connectionFailed, "Refused"), 100);
+    launch();
+    ASSERT_TRUE(passUntil([] { return VPNManager::shared().connectGaveUp.get(); }));
+    EXPECT_EQ(TestNotifications::shared().shown.value(0).id, "vpn_bg_reconnect_failed");
+}
+
+TEST_F(LaunchTest, TheNoticeOfNoInternetGoesWhenTheTunnelIsBack)
+{
+    const auto isTold = [] {
+        const auto *message = MacFeedbackCenter::shared().current();
+        return message && message->title == localized("vpn_no_internet_title");
+    };
+    leaveProfile();
+    launch();
+    setNetwork(false);
+    press();
+    ASSERT_TRUE(passUntil(isTold));
+    setNetwork(true);
+    ASSERT_TRUE(comesUpForThePerson());
+    EXPECT_FALSE(isTold());
+}
 
 TEST_F(LaunchTest, ConnectsByItselfWhenAskedTo)
 {

@@ -42,6 +42,7 @@ protected:
 
     void block(const QList<Trouble> &throughTunnel = {})
     {
+        reachesCanaries = false;
         blocking_ = vpn().status.observe([=, this](const VPNStatus &status) {
             service.troubles = status == VPNStatus::connected ? throughTunnel : QList<Trouble>{{.silent = true}};
         });

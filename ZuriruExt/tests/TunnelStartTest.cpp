@@ -25,6 +25,10 @@ TEST_F(TunnelStartTest, RefusesAStartAgainstThePersonsWishAndCountsNoDeath)
     EXPECT_EQ(ZuriruFailRecord::last()->text, "gate=desired_off origin=system by=widget");
     EXPECT_TRUE(engine.documents.isEmpty());
 
+    ZuriruFailRecord::write("session_lost", "zuriru", "The session is lost");
+    EXPECT_TRUE(raise());
+    EXPECT_EQ(ZuriruFailRecord::last()->reason, "session_lost");
+
     DesiredState::set(true, "app:connect");
     EXPECT_FALSE(raise());
     EXPECT_FALSE(ZuriruFailRecord::last());
