@@ -118,7 +118,7 @@ Item {
             readonly property real reach: text ? area.contentHeight - area.height : 0
 
             objectName: "reason"
-            onReachChanged: Qt.callLater(() => text ? area.reveal(reason) : area.scrollTo(0))
+            onReachChanged: Qt.callLater(() => text ? area.reveal(reason) : area.scrollTo(0)) // qmllint disable type
             width: parent.width
             visible: text
             text: viewModel.errorMessage
