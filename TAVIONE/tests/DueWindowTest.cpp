@@ -5,6 +5,7 @@
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/tests/FirstRunFixture.h"
+#include "TAVIWidgetCore/snapshot/VPNWidgetSnapshot.h"
 
 namespace {
 
@@ -79,6 +80,7 @@ TEST_F(DueWindow, ALockedKeyringLeadsToTheDoorsUntilItHasOpened)
     lockTheKeyring();
     launchAndOpen();
     expectTheDoors();
+    EXPECT_EQ(world.keychain.timesAsked, 1);
     at(Auth).click(localized("auth_guest_title"));
     EXPECT_TRUE(at(Auth).waitFor(localized("auth_error_keychain")));
     EXPECT_TRUE(logged("device_auth_refused_provisional_id path=vm_skip_auth"));
@@ -87,7 +89,7 @@ TEST_F(DueWindow, ALockedKeyringLeadsToTheDoorsUntilItHasOpened)
     FirstRunCoordinator::shared().open(Settings);
     pass(1s);
     EXPECT_EQ(openWindows(), "Settings");
-    EXPECT_TRUE(isSignedIn());
+    EXPECT_TRUE(isSignedIn() && VPNWidgetSnapshot::exists());
 }
 
 TEST_F(DueWindow, AServiceOutOfReachLeadsToTheSetupAndSkippingThatToTheDoors)

@@ -3,8 +3,8 @@
 #include "Platform/log/Logger.h"
 #include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/account/AccountMessages.h"
+#include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/credentials/KeychainHelper.h"
-#include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVICore/language/LocalizationManager.h"
 #include "TAVICore/widget/WidgetReloads.h"
 #include "TAVIONE/connection/VPNManager.h"
@@ -41,14 +41,16 @@ void VPNWidgetSnapshotWriter::install()
 
 Task<> VPNWidgetSnapshotWriter::follow()
 {
-    // Before that, a locked keychain looks like a sign-out, and a running tunnel like none.
-    co_await SharedAuthKeychain::waitForStoredSession();
+    // Before that, a running tunnel looks like none.
     co_await VPNManager::shared().waitForVPNManagerReady();
 
     monitor_.emplace([this] { refresh("network-change"); });
     observations_.push_back(VPNManager::shared().effectiveStatus.observe([this](const auto &) { statusChanged(); }));
     const auto changed = [this] { accountChanged(); };
     observations_.push_back(observe<AuthTokenSaved>(changed));
+    // A keyring that opens late shows a session, although no token is saved.
+    observations_.push_back(CurrentAccount::shared().state.observe([changed](const auto &) { changed(); },
+                                                                   Published<CurrentAccount::State>::SkipFirst));
     observations_.push_back(observe<AuthTokenExpired>(changed));
     observations_.push_back(observe<UserDidLogout>(changed));
     refresh("launch");

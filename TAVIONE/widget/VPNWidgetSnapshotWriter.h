@@ -11,7 +11,8 @@ class VPNWidgetSnapshotWriter {
 public:
     static VPNWidgetSnapshotWriter &shared();
 
-    /// Begins to follow the status, the network, the account and the language; the launch calls it.
+    /// Begins to follow the status, the network, the account and the language. The launch calls it once the session is
+    /// known, since a locked keychain looks like a sign-out.
     void install();
     /// Removes what was written for an account; whoever is signed in afterwards gets a new snapshot.
     void forget();

@@ -76,7 +76,12 @@ FocusScope {
                 onClicked: viewModel.submitDeviceAuth()
             }
             LabelledDivider { Layout.topMargin: 6; visible: !view.linksApple; text: localized("auth_block_taviid") }
-            TaviEmailCodeSection { visible: !view.linksApple; tint: view.accentColor; onSucceeded: view.succeeded() }
+            TaviEmailCodeSection {
+                visible: !view.linksApple
+                tint: view.accentColor
+                onPhaseChanged: viewModel.errorMessage = ""
+                onSucceeded: view.succeeded()
+            }
 
             LabelledDivider {
                 Layout.topMargin: 6
