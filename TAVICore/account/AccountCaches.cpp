@@ -38,7 +38,7 @@ bool UserRoleCache::isAdmin()
 
 void UserRoleCache::update(const APIUserProfile &profile)
 {
-    if (profile.role)
+    if (profile.role && !profile.role->isEmpty())
         Defaults::standard().set(roleKey, *profile.role);
 }
 

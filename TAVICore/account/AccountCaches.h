@@ -15,7 +15,7 @@ struct UserProfileCache {
 struct UserRoleCache {
     static std::optional<QString> currentRole();
     static bool isAdmin();
-    /// Keeps the old role when the profile has none.
+    /// Keeps the old role when the profile has none, or an empty one.
     static void update(const APIUserProfile &profile);
     static void clear();
 };

@@ -76,6 +76,7 @@ TEST_F(AccountRecords, CachesGiveBackWhatTheyCan)
     EXPECT_FALSE(UserRoleCache::isAdmin());
     UserRoleCache::update({.role = "admin"});
     UserRoleCache::update({});
+    UserRoleCache::update({.role = ""});
     EXPECT_TRUE(UserRoleCache::isAdmin());
 
     CurrentDeviceRow::save(42);

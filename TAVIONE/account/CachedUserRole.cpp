@@ -5,8 +5,7 @@
 
 void CachedUserRole::store(const std::optional<QString> &role)
 {
-    if (role && !role->isEmpty())
-        UserRoleCache::update({.role = role});
+    UserRoleCache::update({.role = role});
 }
 
 bool CachedUserRole::isAdmin()
