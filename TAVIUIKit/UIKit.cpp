@@ -1,11 +1,9 @@
 #include "TAVIUIKit/UIKit.h"
 
 #include "Platform/texts/Texts.h"
+#include "Platform/texts/Typeface.h"
 #include "TAVIUIKit/surfaces/ShadowPicture.h"
 #include "TAVIUIKit/text/SymbolPicture.h"
-
-#include <QFont>
-#include <QGuiApplication>
 
 void installUIKit(QQmlEngine &engine)
 {
@@ -13,10 +11,7 @@ void installUIKit(QQmlEngine &engine)
     // What Qt keeps of it on disk is still used after a base type has changed, and aliases then miss their property.
     qputenv("QML_DISABLE_DISK_CACHE", "1");
 #endif
-    QFont font("Inter");
-    font.setPixelSize(13);
-    font.setHintingPreference(QFont::PreferNoHinting);
-    QGuiApplication::setFont(font);
+    useInterfaceTypeface();
 
     engine.addImportPath("qrc:/qml");
     Texts::offerTo(engine);

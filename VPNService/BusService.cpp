@@ -5,7 +5,7 @@
 
 #include <QDBusMessage>
 
-BusService::BusService(std::function<Task<bool>(QString)> askPermission)
+BusService::BusService(std::function<Task<bool>(PermissionRequest)> askPermission)
     : service_({.askPermission = std::move(askPermission),
                 .canLaunch = ExtensionProcess::canStart,
                 .launch = [](const QString &provider) { return std::make_unique<ExtensionProcess>(provider); },

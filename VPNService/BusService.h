@@ -10,7 +10,7 @@
 class BusService : public QDBusVirtualObject {
     Q_OBJECT
 public:
-    explicit BusService(std::function<Task<bool>(QString name)> askPermission);
+    explicit BusService(std::function<Task<bool>(PermissionRequest)> askPermission);
 
     /// False when another has the name, or there is no bus.
     bool takeName();

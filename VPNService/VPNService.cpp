@@ -34,7 +34,8 @@ void VPNService::handle(const VPNRequest &request, const Tunnel::Reply &reply)
         if (request.operation == Operation::sendMessage || request.operation == Operation::traffic)
             tunnel_.ask(request, reply);
         else if (request.operation == Operation::save && request.profile.isEmpty() && profiles_.all().isEmpty())
-            tasks_.start(addWithPermission(changed({}, request.changes), reply));
+            tasks_.start(addWithPermission(changed({}, request.changes),
+                                           request.permission.value_or(PermissionRequest()), reply));
         else
             reply(perform(request));
     } catch (...) {
@@ -71,12 +72,12 @@ VPNAnswer VPNService::perform(const VPNRequest &request)
     }
 }
 
-Task<> VPNService::addWithPermission(VPNSettings settings, Tunnel::Reply reply)
+Task<> VPNService::addWithPermission(VPNSettings settings, PermissionRequest asker, Tunnel::Reply reply)
 {
     try {
         // All who come while the person thinks wait for the same answer.
         if (!question_.isRunning())
-            question_ = surroundings_.askPermission(settings.name);
+            question_ = surroundings_.askPermission({asker.program, asker.language, settings.name});
         if (!co_await question_)
             throw VPNError(VPNError::configurationReadWriteFailed, "permission denied");
         reply(describe({add(settings)}));

@@ -9,8 +9,7 @@
 class VPNService {
 public:
     struct Surroundings {
-        /// Gets the name of the profile to be.
-        std::function<Task<bool>(QString name)> askPermission;
+        std::function<Task<bool>(PermissionRequest)> askPermission;
         std::function<bool(const QString &provider)> canLaunch;
         LaunchExtension launch;
         std::function<void(const TunnelState &)> announce;
@@ -27,7 +26,7 @@ public:
 
 private:
     VPNAnswer perform(const VPNRequest &request);
-    Task<> addWithPermission(VPNSettings settings, Tunnel::Reply reply);
+    Task<> addWithPermission(VPNSettings settings, PermissionRequest asker, Tunnel::Reply reply);
     StoredProfile change(const QString &id, const QJsonObject &changes);
     void remove(const QString &id);
     void start(const QString &id, const TunnelOptions &options);

@@ -1,6 +1,7 @@
 // The session's VPN service, started by the bus when a program needs it, and at login. Who starts it by hand may
 // answer the permission question beforehand: `VPNService --permission=grant`, or `=refuse`.
 
+#include "Platform/json/Json.h"
 #include "Platform/log/Logger.h"
 #include "Platform/world/World.h"
 #include "VPNService/BusService.h"
@@ -8,7 +9,7 @@
 #include <QDBusConnectionInterface>
 
 /// The window is another program's, since this one must run without a display. All but a yes is a no.
-static Task<bool> askThePerson(QString name)
+static Task<bool> askThePerson(PermissionRequest request)
 {
     const auto arguments = QCoreApplication::arguments();
     if (arguments.contains("--permission=grant") || arguments.contains("--permission=refuse"))
@@ -21,7 +22,7 @@ static Task<bool> askThePerson(QString name)
     QObject::connect(&question, &QProcess::finished, [answer](int code) { answer.finish(code == EXIT_SUCCESS); });
     question.start(QCoreApplication::applicationDirPath() + "/VPNPermission", {});
     // Among the arguments Qt would take some names for its own options.
-    question.write(name.toUtf8());
+    question.write(encode(request));
     question.closeWriteChannel();
     co_return co_await answer;
 }

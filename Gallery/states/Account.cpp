@@ -68,6 +68,20 @@ TEST_F(Account, AppleLink)
     look(Page("AppleSignInPromptView", {{"mode", 1}}, {460, 640}), "Gate");
 }
 
+TEST_F(Account, WithoutTheService)
+{
+    signIn();
+    service.troubles = {{.path = "/api", .status = 500}};
+    Page page("MacAccountView", {}, {620, 560});
+    EXPECT_TRUE(Hands(page).waitFor(localized("devices_not_loaded")));
+    look(page);
+    Page merge("MacAccountMergeView", {}, {620, 640});
+    Hands hands(merge);
+    hands.click(localized("merge_get_code"));
+    EXPECT_TRUE(hands.waitFor(localized("merge_get_code_failed")));
+    look(merge, "Code");
+}
+
 TEST_F(Account, Merge)
 {
     signIn();

@@ -117,7 +117,7 @@ TEST_F(Protection, Countries)
 {
     blockMuch();
     open({"protection_settings", "protection_countries_sum_all"});
-    hands->click("Trackers: United States");
+    hands->click(localized("protection_country_trk_switch", "United States"));
     show(localized("protection_country_trk_off"));
     speak("ar");
     look(*page, "rightToLeft");
@@ -168,7 +168,7 @@ TEST_F(Protection, AsManySitesAsAreKept)
 TEST_F(Protection, Exceptions)
 {
     open({"protection_settings"});
-    hands->click("0 sites");
+    hands->click(localizedCount("protection_exceptions_sum", 0));
     show(localized("protection_exc_empty_t"), "empty");
     for (const auto *domain : {"shop.example", "a-very-long-name-that-finds-no-room.in-its-row.of-the-list.example"})
         await(DNSProtectionModel::shared().addException(domain));
@@ -183,10 +183,10 @@ TEST_F(Protection, ContentBlocker)
 {
     open({"protection_settings", "protection_sf_row"});
     show(localized("protection_sf_off"), "off");
-    hands->click("TAVI Ads");
-    hands->click("TAVI " + localized("protection_trk"));
+    hands->click(localized("protection_sf_list_ads"));
+    hands->click(localized("protection_sf_list_trk"));
     show(localized("protection_sf_site_t"), "on");
     TestBrowser::shared().refuses = true;
-    hands->click("TAVI Ads");
+    hands->click(localized("protection_sf_list_ads"));
     show(localized("protection_sf_err_t"), "failed");
 }

@@ -1,6 +1,7 @@
 #include "Gallery/Look.h"
 #include "Platform/process/Program.h"
 #include "Platform/testing/TestVPN.h"
+#include "Platform/texts/Texts.h"
 #include "StatusWidget/views/WidgetWindow.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/shell/Interface.h"
@@ -14,12 +15,12 @@ const GeoResult home{
 const GeoResult node{
     .ipv4 = "95.217.4.18", .countryCode = "FI", .countryName = "Finland", .city = "Helsinki", .isp = "TAVI"};
 
-void signIn(TestWorld &world, std::optional<GeoResult> geo)
+void signIn(TestWorld &world, std::optional<GeoResult> geo, bool isConnected = false)
 {
     const auto now = Clock::shared().date();
     if (geo)
         geo->fetchedAt = now;
-    VPNWidgetSnapshot{.geo = geo, .fetchedAt = now}.save();
+    VPNWidgetSnapshot{.isVPNConnected = isConnected, .geo = geo, .fetchedAt = now}.save();
     world.vpn.add({.provider = "com.tavione.vpn.zuriru"});
 }
 
@@ -32,6 +33,8 @@ void connect(TestWorld &world, const QString &location)
 
 void lookAtAllSizes()
 {
+    if (!wishes.language.isEmpty())
+        setWidgetLanguageCode(wishes.language);
     WidgetWindow window(Interface::shared());
     for (const auto &[family, name] :
          {std::pair{WidgetWindow::Small, "small"}, {WidgetWindow::Medium, "medium"}, {WidgetWindow::Large, "large"}}) {
@@ -45,7 +48,7 @@ void lookAtAllSizes()
 TEST(Widget, Connected)
 {
     TestWorld world;
-    signIn(world, node);
+    signIn(world, node, true);
     connect(world, "Helsinki");
     lookAtAllSizes();
 }
@@ -64,6 +67,18 @@ TEST(Widget, WithoutAPlace)
     TestWorld world;
     signIn(world, std::nullopt);
     lookAtAllSizes();
+}
+
+TEST(Widget, Failed)
+{
+    TestWorld world;
+    signIn(world, home);
+    world.vpn.failingStarts = {VPNError("ZuriruExt", 1, "No node")};
+    WidgetWindow window(Interface::shared());
+    Hands hands(window);
+    hands.click(localized("connect"));
+    EXPECT_TRUE(hands.waitFor(localized("vpn_error_occurred")));
+    look(window);
 }
 
 TEST(Widget, SignedOut)
@@ -88,7 +103,8 @@ TEST(Widget, LongAndRightToLeft)
            GeoResult{.ipv6 = "2a01:4f9:c012:7d3e:91bc:44ff:fe02:a1b7",
                      .countryName = "United Kingdom of Great Britain and Northern Ireland",
                      .city = "Newcastle upon Tyne",
-                     .isp = "The Very Long Telecommunications Company Limited"});
+                     .isp = "The Very Long Telecommunications Company Limited"},
+           true);
     connect(world, "Helsinki, for streaming and for large downloads at any time of day");
     lookAtAllSizes();
 }

@@ -76,7 +76,8 @@ private:
 };
 
 TestVPN::Running::Running(TestVPN &test)
-    : service({.askPermission = [this, &test](QString) -> Task<bool> {
+    : service({.askPermission = [this, &test](PermissionRequest request) -> Task<bool> {
+                   test.lastQuestion = request;
                    ++test.questions;
                    co_return test.permission ? *test.permission : co_await (question = {});
                },

@@ -2,6 +2,7 @@
 
 #include "Platform/tasks/TaskOwner.h"
 #include "Platform/vpn/VPNClient.h"
+#include "Platform/vpn/VPNMessages.h"
 
 class TunnelHost;
 class TunnelProvider;
@@ -21,6 +22,7 @@ public:
 
     /// What the person answers; with nothing the question stays open until answer().
     std::optional<bool> permission = true;
+    PermissionRequest lastQuestion;
     void answer(bool isGranted);
     int questions = 0;
 

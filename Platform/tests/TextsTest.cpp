@@ -27,6 +27,10 @@ protected:
               "devices[few] = %d устройства\n"
               "devices[many] = %d устройств\n"
               "devices[other] = %d устройства\n");
+        write("fa",
+              "greeting = %@ خوش آمدید\n"
+              "ok = example.com\n"
+              "devices[other] = %1$d از %2$d دستگاه\n");
         world.provide<Texts>(std::make_shared<Texts>(folder.path()));
     }
     void write(const QString &language, const char *lines)
@@ -58,6 +62,16 @@ TEST_F(TextsTest, FollowTheLanguageAndFallBackToEnglishThenToTheKey)
     EXPECT_EQ(localizedCount("devices", 21), "21 устройство");
     EXPECT_EQ(localizedCount("devices", 3), "3 устройства");
     EXPECT_EQ(localizedCount("devices", 11), "11 устройств");
+}
+
+TEST_F(TextsTest, ASentenceRunsFromTheRightAndAnAddressInItFromTheLeft)
+{
+    Texts::shared().language = "fa";
+    const auto greeting = localized("greeting", "a1@example.org");
+    EXPECT_TRUE(greeting.isRightToLeft());
+    EXPECT_TRUE(greeting.contains("\u2068a1@example.org\u2069"));
+    EXPECT_EQ(localized("ok"), "example.com");
+    EXPECT_EQ(localizedCount("devices", 3, 5), "\u200f۳ از ۵ دستگاه");
 }
 
 TEST_F(TextsTest, MarkupFollowsTheLanguage)

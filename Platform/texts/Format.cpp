@@ -1,6 +1,7 @@
 #include "Platform/texts/Format.h"
 
 #include "Platform/tasks/TaskErrors.h"
+#include "Platform/texts/Direction.h"
 #include "Platform/texts/Wording.h"
 
 FormatArgument::FormatArgument(const std::exception_ptr &error) : value_(describe(error)) {}
@@ -26,9 +27,9 @@ QString printed(qint64 number, const Shape &shape, const QString &language)
     return language.isEmpty() || shape.flags.contains(u'0') ? QString::number(number) : numberText(number, language);
 }
 
-QString printed(const QString &text, const Shape &shape, const QString &)
+QString printed(const QString &text, const Shape &shape, const QString &language)
 {
-    return shape.precision < 0 ? text : text.left(shape.precision);
+    return isolated(shape.precision < 0 ? text : text.left(shape.precision), language);
 }
 
 QString padded(const QString &text, const Shape &shape)

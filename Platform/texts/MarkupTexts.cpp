@@ -35,6 +35,7 @@ public:
     }
     Q_INVOKABLE QString count(const QString &key, qint64 count) const { return localizedCount(key, count); }
     Q_INVOKABLE QString number(qint64 number) const { return numberText(number); }
+    Q_INVOKABLE QString list(const QStringList &items) const { return listText(items); }
 
 Q_SIGNALS:
     void languageChanged();
@@ -54,6 +55,7 @@ void Texts::offerTo(QJSEngine &engine)
     offer("localized", "(texts => (key, ...values) => texts.language && texts.text(key, values))");
     offer("localizedCount", "(texts => (key, count) => texts.language && texts.count(key, count))");
     offer("numberText", "(texts => number => texts.language && texts.number(number))");
+    offer("listText", "(texts => items => texts.language && texts.list(items))");
 }
 
 #include "MarkupTexts.moc"

@@ -51,6 +51,8 @@ const Texts::Table &Texts::table(const QString &language) const
     if (known == tables_.end()) {
         const auto lines = Files::read(folder_ + u'/' + language.section(u'-', 0, 0) + ".properties");
         known = tables_.insert(language, read(lines.value_or(QByteArray())));
+        for (auto &text : *known)
+            text = directed(text, language);
     }
     return *known;
 }
@@ -64,10 +66,4 @@ Texts::Table Texts::read(const QByteArray &lines)
             table.insert(line.first(equals).trimmed(), line.sliced(equals + 1).trimmed().replace("\\n", "\n"));
     }
     return table;
-}
-
-QString localizedCount(const QString &key, qint64 count)
-{
-    const auto &texts = Texts::shared();
-    return formatted(texts.text(key, count), std::array{FormatArgument(count)}, texts.language);
 }

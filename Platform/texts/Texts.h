@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/texts/Direction.h"
 #include "Platform/texts/Format.h"
 #include "Platform/values/Published.h"
 
@@ -19,13 +20,14 @@ public:
 
     /// Whether the language has a table.
     bool speaks(const QString &language) const { return !table(language).isEmpty(); }
+    /// The side from which the language in use is read.
+    Qt::LayoutDirection direction() const { return directionOf(language); }
     QString text(const QString &key) const;
     /// The form of the text that the language uses with this number.
     QString text(const QString &key, qint64 count) const;
 
-    /// Gives the markup `localized(key, arguments…)`, `localizedCount(key, count)` and `numberText(number)`, to be
-    /// used as in C++.
-    /// Bindings that call them follow the language:
+    /// Gives the markup `localized(key, arguments…)`, `localizedCount(key, count)`, `numberText(number)` and
+    /// `listText(items)`, to be used as in C++. Bindings that call them follow the language:
     ///
     ///     Label { text: localized("sign_in") }
     static void offerTo(QJSEngine &engine);
@@ -50,8 +52,14 @@ template <class... Arguments> QString localized(const QString &key, const Argume
         return formatted(texts.text(key), std::array{FormatArgument(arguments)...}, texts.language);
 }
 
-/// The text of a key in the form for this count, and filled with it: "1 device", "1,200 devices".
-QString localizedCount(const QString &key, qint64 count);
+/// The text of a key in the form for this count, and filled with it: "1 device", "1,200 devices". The count is the
+/// text's first argument, and others may follow it.
+template <class... Arguments> QString localizedCount(const QString &key, qint64 count, const Arguments &...others)
+{
+    const auto &texts = Texts::shared();
+    return formatted(texts.text(key, count), std::array{FormatArgument(count), FormatArgument(others)...},
+                     texts.language);
+}
 
 /// Marks a key that is looked up elsewhere, so that the check of the texts sees that it is used.
 constexpr const char *textKey(const char *key)

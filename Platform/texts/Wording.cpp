@@ -129,7 +129,7 @@ QString listText(const QStringList &items, const QString &language)
     const std::unique_ptr<icu::ListFormatter> formatter(icu::ListFormatter::createInstance(localeOf(language), status));
     std::vector<icu::UnicodeString> parts;
     for (const auto &item : items)
-        parts.push_back(toIcu(item));
+        parts.push_back(toIcu(isolated(item, localeOf(language).getLanguage())));
     icu::UnicodeString text;
     if (U_SUCCESS(status))
         formatter->format(parts.data(), int(parts.size()), text, status);

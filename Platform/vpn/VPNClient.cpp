@@ -1,5 +1,6 @@
 #include "Platform/vpn/VPNClient.h"
 
+#include "Platform/texts/Texts.h"
 #include "Platform/vpn/BusVPNClient.h"
 #include "Platform/vpn/VPNMessages.h"
 #include "Platform/world/World.h"
@@ -54,7 +55,10 @@ Task<QList<VPNProfile>> VPNClient::loadAll()
 
 Task<VPNProfile> VPNClient::save(const VPNProfile &profile)
 {
-    return profileOf(call({Operation::save, profile.id(), profile.changes()}));
+    VPNRequest request{Operation::save, profile.id(), profile.changes()};
+    if (profile.id().isEmpty())
+        request.permission = {QCoreApplication::applicationName(), Texts::shared().language};
+    return profileOf(call(request));
 }
 
 Task<VPNProfile> VPNClient::reload(const VPNProfile &profile)

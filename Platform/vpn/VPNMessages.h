@@ -29,6 +29,16 @@ struct StoredProfile {
     void fields(JsonFields &json);
 };
 
+/// What the permission question needs to speak for the program that asks.
+struct PermissionRequest {
+    QString program;
+    QString language;
+    /// The name of the profile to be.
+    QString profile;
+
+    void fields(JsonFields &json);
+};
+
 struct VPNRequest {
     enum class Operation { loadAll, save, reload, remove, start, stop, sendMessage, traffic, activate };
 
@@ -42,6 +52,8 @@ struct VPNRequest {
     QString message;
     /// The extension to activate.
     std::optional<QString> provider;
+    /// Of a new profile's save.
+    std::optional<PermissionRequest> permission;
 
     void fields(JsonFields &json);
 };

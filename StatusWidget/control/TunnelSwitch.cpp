@@ -74,14 +74,9 @@ Task<TunnelSwitch::Outcome> perform(bool on)
     }
     const bool isAccepted = !on || co_await startTunnel(tunnel);
 
-    VPNWidgetSnapshot snapshot{.fetchedAt = Clock::shared().date()};
-    // The start may be over already, either way; or it waits for the end of an old tunnel.
-    if (on && isAccepted && tunnel->status != TunnelStatus::disconnected) {
-        snapshot.isVPNConnected = tunnel->status == TunnelStatus::connected;
-        snapshot.isConnecting = !snapshot.isVPNConnected;
-        snapshot.geo = VPNWidgetSnapshot::load().value_or(snapshot).geo;
-    }
-    saveIfSignedIn(snapshot);
+    // A start shows by the tunnel's own status; a stop also ends what the application has announced.
+    if (!on)
+        saveIfSignedIn({.fetchedAt = Clock::shared().date()});
     co_return isAccepted ? TunnelSwitch::accepted : TunnelSwitch::failed;
 }
 
@@ -92,11 +87,16 @@ bool isAtRest(TunnelStatus status)
 
 } // namespace
 
+Task<VPNConnection *> TunnelSwitch::find()
+{
+    const auto profiles = co_await VPNClient::shared().loadAll();
+    co_return profiles.isEmpty() ? nullptr : &VPNClient::shared().connection(profiles.first());
+}
+
 Task<VPNConnection *> TunnelSwitch::connection()
 {
     try {
-        if (const auto profiles = co_await VPNClient::shared().loadAll(); !profiles.isEmpty())
-            co_return &VPNClient::shared().connection(profiles.first());
+        co_return co_await find();
     } catch (const VPNError &error) {
         logger.error("The VPN profiles can't be loaded: %s", error.what());
     }
@@ -112,9 +112,12 @@ Task<TunnelSwitch::Outcome> TunnelSwitch::set(bool on)
 
 Task<bool> TunnelSwitch::setAndWait(bool on)
 {
+    co_return co_await set(on) != failed &&co_await reaches(on);
+}
+
+Task<bool> TunnelSwitch::reaches(bool on)
+{
     constexpr auto patience = 60s;
-    if (co_await set(on) == failed)
-        co_return false;
     try {
         // Asked anew each time: the answer comes after all that the order has set off, and an old tunnel's end is
         // followed by the new one's start at once.

@@ -72,7 +72,7 @@ TEST_F(Widget, SwitchDeclaresTheWishAndTellsTheState)
     };
     DesiredState::setSwitchedOff(true);
     EXPECT_EQ(await(TunnelSwitch::set(true)), TunnelSwitch::accepted);
-    EXPECT_EQ(stateOf(stored()), WidgetState::connecting);
+    EXPECT_EQ(timeline().state(), WidgetState::connecting);
     EXPECT_TRUE(stored().geo);
     EXPECT_FALSE(DesiredState::isSwitchedOff());
     EXPECT_EQ(DesiredState::setter(), "widget");
@@ -142,6 +142,56 @@ TEST_F(Widget, FollowsTheTunnelAndLooksThePlaceUpSoonAfter)
     world.vpn.killExtension();
     EXPECT_EQ(timeline().state(), WidgetState::disconnected);
     EXPECT_FALSE(stored().isVPNConnected);
+    service.troubles = {{.path = "/dev/geoip", .status = 500}};
+    EXPECT_EQ(lookupsIn(3s), 1);
+    EXPECT_FALSE(timeline().geo()) << "the exit's place is not the person's";
+}
+
+TEST_F(Widget, TheApplicationsConnectOutlastsATunnelThatFalls)
+{
+    announce({.fetchedAt = now(), .isConnecting = true});
+    world.vpn.raise();
+    world.vpn.killExtension();
+    settle();
+    EXPECT_EQ(timeline().state(), WidgetState::connecting);
+}
+
+TEST_F(Widget, SaysThatItsConnectHasFailedUntilATunnelIsUp)
+{
+    VPNWidgetModel model;
+    timeline();
+    world.vpn.failingStarts = {VPNError("ZuriruExt", 1, "No node")};
+    model.press();
+    ASSERT_TRUE(waitUntil([&] { return model.hasFailed(); }));
+    EXPECT_EQ(model.property("statusText"), localized("vpn_error_occurred"));
+    world.vpn.raise();
+    settle();
+    world.vpn.killExtension();
+    settle();
+    EXPECT_EQ(model.property("statusText"), localized("vpn_disconnected"));
+}
+
+TEST_F(Widget, AsksASilentVPNServiceAgainSoon)
+{
+    world.vpn.failingCalls = {{"loadAll", VPNError(VPNError::serviceUnavailable, "Late")}};
+    timeline();
+    world.advance(1s);
+    EXPECT_FALSE(timeline().canSwitch());
+    world.vpn.failingCalls.clear();
+    world.advance(10s);
+    EXPECT_TRUE(timeline().canSwitch());
+}
+
+TEST_F(Widget, OffersNoRefreshWithoutAServiceToAsk)
+{
+    Program::shared().settings.remove("WidgetGeoHosts");
+    VPNWidgetSnapshot{.fetchedAt = now()}.save();
+    QQmlEngine engine;
+    installUIKit(engine);
+    WidgetWindow window(engine);
+    const Hands hands(window);
+    ASSERT_TRUE(hands.waitFor(localized("connect")));
+    EXPECT_FALSE(hands.sees(localized("widget_refresh_hint")) || hands.sees(localized("widget_refresh")));
 }
 
 TEST_F(Widget, AsksAgainAtItsTimesAndNotForItsOwnSaves)

@@ -51,6 +51,11 @@ WidgetState VPNTimeline::state() const
     return live == WidgetState::disconnected && announced == WidgetState::connecting ? announced : live;
 }
 
+std::optional<GeoResult> VPNTimeline::geo() const
+{
+    return snapshot_ ? snapshot_->geoWhile(state() == WidgetState::connected) : std::nullopt;
+}
+
 void VPNTimeline::ask()
 {
     read();
@@ -70,12 +75,21 @@ void VPNTimeline::refresh()
     lookup_.endAll();
     lookup_.start(lookUp());
     isLookingUp_ = true;
+    isSettling_ = false;
     publish();
 }
 
 Task<> VPNTimeline::findTunnel()
 {
-    auto *found = co_await TunnelSwitch::connection();
+    VPNConnection *found = nullptr;
+    try {
+        found = co_await TunnelSwitch::find();
+        retryPause_ = {};
+    } catch (const VPNError &error) {
+        WidgetAppLog::net.error("The VPN service doesn't answer: %s", error.what());
+        retryPause_ = std::clamp<Seconds>(2 * retryPause_, 2s, 60s);
+        retry_ = Clock::shared().after(retryPause_, [this] { tasks_.start(findTunnel()); });
+    }
     knowsTunnel_ = true;
     if (std::exchange(tunnel_, found) != found) {
         const auto changed = [this](TunnelStatus) { tunnelChanged(); };
@@ -87,9 +101,10 @@ Task<> VPNTimeline::findTunnel()
 void VPNTimeline::tunnelChanged()
 {
     read();
-    store(stateOf(tunnel_), geo());
+    store(geo());
     lookup_.endAll();
     isLookingUp_ = false;
+    isSettling_ = true;
     afterChange_ = Clock::shared().after(settleTime, [this] { refresh(); });
     publish();
 }
@@ -99,13 +114,7 @@ Task<> VPNTimeline::lookUp()
     try {
         const auto geo = co_await GeoFetcher::fetch();
         read();
-        if (state() == WidgetState::connecting && stateOf(tunnel_) == WidgetState::disconnected) {
-            // A start that is only announced keeps its age.
-            snapshot_->geo = geo;
-            saveIfSignedIn(*snapshot_);
-        } else {
-            store(state(), geo);
-        }
+        store(geo);
         WidgetAppLog::geo.info("Timeline fetched IP: %s via %s", geo.primaryIP(), geo.providerID);
     } catch (const GeoError &error) {
         WidgetAppLog::geo.error("Timeline fetch failed: %s", error.what());
@@ -123,9 +132,15 @@ void VPNTimeline::read()
         snapshot_ = VPNWidgetSnapshot::load();
 }
 
-void VPNTimeline::store(WidgetState state, const std::optional<GeoResult> &geo)
+void VPNTimeline::store(const std::optional<GeoResult> &geo)
 {
-    snapshot_ = {state == WidgetState::connected, geo, Clock::shared().date(), state == WidgetState::connecting};
+    // What the application has announced stays, with its age: its connect goes on when a tunnel rises and falls.
+    if (stateOf(snapshot_) != WidgetState::connecting)
+        snapshot_ = {state() == WidgetState::connected, geo, Clock::shared().date()};
+    else if (stateOf(tunnel_) != WidgetState::connected)
+        snapshot_->geo = geo;
+    else
+        return;
     saveIfSignedIn(*snapshot_);
 }
 

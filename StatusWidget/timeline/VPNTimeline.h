@@ -18,10 +18,12 @@ public:
     VPNTimeline();
 
     WidgetState state() const;
-    std::optional<GeoResult> geo() const { return snapshot_ ? snapshot_->geo : std::nullopt; }
+    std::optional<GeoResult> geo() const;
     /// Somebody is signed in, and the application has made its profile.
     bool canSwitch() const { return isSignedIn_ && tunnel_; }
     bool isLookingUp() const { return isLookingUp_; }
+    /// A lookup runs, or follows as soon as the tunnel's change has settled.
+    bool expectsPlace() const { return isLookingUp_ || isSettling_; }
 
     /// Reads the snapshot, and looks the place up unless it is fresh.
     void ask();
@@ -36,7 +38,7 @@ private:
     void tunnelChanged();
     Task<> lookUp();
     void read();
-    void store(WidgetState state, const std::optional<GeoResult> &geo);
+    void store(const std::optional<GeoResult> &geo);
     void publish();
 
     std::optional<VPNWidgetSnapshot> snapshot_;
@@ -45,10 +47,14 @@ private:
     bool knowsTunnel_ = false;
     VPNConnection *tunnel_ = nullptr;
     bool isLookingUp_ = false;
+    bool isSettling_ = false;
+    /// Until a VPN service that didn't answer is asked again; it grows with each silence.
+    Seconds retryPause_{};
 
     Timer nextAsk_;
     Timer afterChange_;
     Timer expiry_;
+    Timer retry_;
     Observation status_;
     Observation profiles_;
     WidgetReloads reloads_{[this] { ask(); }};

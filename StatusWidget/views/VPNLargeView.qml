@@ -82,7 +82,7 @@ Item {
             }
         }
         Line {
-            visible: !view.viewModel.address
+            visible: !view.viewModel.address && view.viewModel.canLookUp
             text: localized("widget_empty_hint")
             style: Label.Caption
             color: WidgetPalette.muted

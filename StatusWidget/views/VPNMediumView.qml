@@ -24,7 +24,7 @@ ColumnLayout {
             text: view.viewModel.statusText
             style: Label.Caption
             font.weight: Font.Bold
-            color: WidgetPalette.muted
+            color: view.viewModel.hasFailed ? view.viewModel.statusColor : WidgetPalette.muted
         }
         WidgetBrandMark { size: WidgetPalette.isSecondBrand ? 12 : 8.2 }
     }
@@ -55,7 +55,7 @@ ColumnLayout {
                 opacity: 0.85
             }
             Line {
-                visible: !view.viewModel.address
+                visible: view.viewModel.offersRefresh
                 text: localized("widget_refresh_hint")
                 style: Label.Caption
                 color: WidgetPalette.muted

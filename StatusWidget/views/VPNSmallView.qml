@@ -11,7 +11,8 @@ T.Button {
     required property VPNWidgetModel viewModel
 
     objectName: "open"
-    Accessible.name: `${viewModel.statusText}, ${localized("widget_open_application")}`
+    Accessible.name: localized("widget_open_application")
+    Accessible.description: viewModel.statusText
     Keys.onReturnPressed: clicked()
     onClicked: viewModel.openApplication()
 
@@ -34,7 +35,7 @@ T.Button {
                 Layout.maximumWidth: view.width - 10
                 text: view.viewModel.statusText
                 font { pixelSize: 9; weight: Font.Bold }
-                color: WidgetPalette.muted
+                color: view.viewModel.hasFailed ? view.viewModel.statusColor : WidgetPalette.muted
                 lines: 1
                 shrinksTo: 0.7
             }

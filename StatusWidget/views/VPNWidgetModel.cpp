@@ -1,11 +1,14 @@
 #include "StatusWidget/views/VPNWidgetModel.h"
 
 #include "Platform/texts/Texts.h"
+#include "Platform/texts/Wording.h"
 #include "Platform/values/Messages.h"
 #include "StatusWidget/control/TunnelSwitch.h"
 #include "StatusWidget/timeline/VPNTimeline.h"
 #include "StatusWidget/views/WidgetPalette.h"
 #include "TAVICore/brand/BrandNames.h"
+#include "TAVICore/tunnel/DesiredState.h"
+#include "TAVIWidgetCore/lookup/GeoProvider.h"
 #include "TAVIWidgetCore/snapshot/WidgetLabels.h"
 
 VPNWidgetModel::VPNWidgetModel() : timeline_(VPNTimeline::shared())
@@ -28,7 +31,12 @@ void VPNWidgetModel::readStatus()
     const WidgetPalette palette;
     const auto state = timeline_.state();
     isActive_ = state != WidgetState::disconnected;
-    if (state == WidgetState::connected) {
+    if (state == WidgetState::connected || !timeline_.canSwitch())
+        startFailed_ = false;
+    if (hasFailed()) {
+        statusText_ = localized("vpn_error_occurred");
+        statusColor_ = palette.failed;
+    } else if (state == WidgetState::connected) {
         statusText_ = isSecondBrand() ? localized("proxy_connected") : localized("vpn_connected");
         statusColor_ = palette.connected;
     } else if (state == WidgetState::connecting) {
@@ -50,6 +58,9 @@ void VPNWidgetModel::readPlace()
         flag_ = "🌐";
 
     auto geo = found.value_or(GeoResult());
+    // The lookup names countries in English.
+    if (const auto name = regionName(geo.countryCode.value_or("")); !name.isEmpty() && widgetLanguageCode() != "en")
+        geo.countryName = name;
     address_ = found ? geo.primaryIP() : QString();
     isp_ = geo.isp.value_or("");
     countryCode_ = geo.countryCode.value_or("");
@@ -66,9 +77,19 @@ bool VPNWidgetModel::isLookingUp() const
     return timeline_.isLookingUp();
 }
 
+bool VPNWidgetModel::canLookUp()
+{
+    return GeoProvider::isAnyEnabled();
+}
+
+bool VPNWidgetModel::offersRefresh() const
+{
+    return address_.isEmpty() && !timeline_.expectsPlace() && canLookUp();
+}
+
 bool VPNWidgetModel::isRightToLeft() const
 {
-    return QLocale(Texts::shared().language.get()).textDirection() == Qt::RightToLeft;
+    return Texts::shared().direction() == Qt::RightToLeft;
 }
 
 QString VPNWidgetModel::brandTitle() const
@@ -92,10 +113,24 @@ QString VPNWidgetModel::buttonSymbol() const
 
 void VPNWidgetModel::press()
 {
-    if (timeline_.canSwitch())
-        tasks_.start(TunnelSwitch::set(!isActive_));
+    if (!timeline_.canSwitch())
+        return openApplication();
+    start_.endAll();
+    startFailed_ = false;
+    if (isActive_)
+        tasks_.start(TunnelSwitch::set(false));
     else
-        openApplication();
+        start_.start(switchOn());
+    update();
+}
+
+Task<> VPNWidgetModel::switchOn()
+{
+    const auto outcome = co_await TunnelSwitch::set(true);
+    const bool isUp = outcome != TunnelSwitch::failed && co_await TunnelSwitch::reaches(true);
+    // A start that the person has called off in the application has not failed.
+    startFailed_ = outcome == TunnelSwitch::failed || (!isUp && !DesiredState::isSwitchedOff());
+    update();
 }
 
 void VPNWidgetModel::refresh()

@@ -19,6 +19,11 @@ class VPNWidgetModel : public QObject {
     /// Up, or on its way up.
     Q_PROPERTY(bool isActive MEMBER isActive_ NOTIFY changed)
     Q_PROPERTY(bool isLookingUp READ isLookingUp NOTIFY changed)
+    /// Whether there is a service to ask for the address.
+    Q_PROPERTY(bool canLookUp READ canLookUp CONSTANT)
+    /// There is no address, none is on its way, and a refresh could bring one.
+    Q_PROPERTY(bool offersRefresh READ offersRefresh NOTIFY changed)
+    Q_PROPERTY(bool hasFailed READ hasFailed NOTIFY changed)
     Q_PROPERTY(bool isRightToLeft READ isRightToLeft NOTIFY changed)
     Q_PROPERTY(QString flag MEMBER flag_ NOTIFY changed)
     /// The location that the tunnel is up on, if it has a name.
@@ -37,6 +42,10 @@ public:
     VPNWidgetModel();
 
     bool isLookingUp() const;
+    static bool canLookUp();
+    bool offersRefresh() const;
+    /// The widget's own "Connect" has ended without a tunnel.
+    bool hasFailed() const { return startFailed_ && !isActive_; }
     bool isRightToLeft() const;
     QString brandTitle() const;
     QString buttonText() const;
@@ -54,11 +63,13 @@ private:
     void update();
     void readStatus();
     void readPlace();
+    Task<> switchOn();
 
     VPNTimeline &timeline_;
     QString statusText_;
     QColor statusColor_;
     bool isActive_ = false;
+    bool startFailed_ = false;
     QString flag_;
     QString appliedName_;
     QString address_;
@@ -66,5 +77,6 @@ private:
     QString countryCode_;
     QString shortLocation_;
     QString locationLine_;
+    TaskOwner start_;
     TaskOwner tasks_;
 };

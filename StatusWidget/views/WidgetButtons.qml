@@ -45,6 +45,7 @@ RowLayout {
         }
     }
     IconButton {
+        visible: row.viewModel.canLookUp
         implicitWidth: 34
         text: localized("widget_refresh")
         symbol: "arrow.clockwise"

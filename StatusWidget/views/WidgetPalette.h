@@ -27,6 +27,7 @@ public:
     QColor accent{140, 235, 255};
     QColor connected = pick<QColor>({76, 217, 100}, {48, 209, 88});
     QColor connecting = pick(QColor::fromRgbF(0.98f, 0.58f, 0.1f), accent);
+    QColor failed{255, 138, 128};
     QColor muted = white(pick(0.55f, 0.62f));
     QColor faint = white(0.3f);
     /// Below the status and the round button.

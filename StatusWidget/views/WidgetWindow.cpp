@@ -84,7 +84,7 @@ void WidgetWindow::showMenu(QPoint place)
 {
     auto *menu = new QMenu;
     menu->setAttribute(Qt::WA_DeleteOnClose);
-    menu->setLayoutDirection(QLocale(Texts::shared().language.get()).textDirection());
+    menu->setLayoutDirection(Texts::shared().direction());
     auto *sizes = new QActionGroup(menu);
     for (const auto family : {Small, Medium, Large}) {
         auto *size = menu->addAction(localized(families[family].name), this, [this, family] { setFamily(family); });

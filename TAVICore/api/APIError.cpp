@@ -94,11 +94,13 @@ QString APIError::errorDescription() const
     case HttpError:
         return textOfStatus(httpStatusCode.value_or(0));
     case ServerError:
-        return message;
+        if (!message.isEmpty())
+            return message;
+        return httpStatusCode >= 500 ? localized("server_unavailable") : localized("error_unknown");
     case InvalidURL:
-        return "Invalid URL";
+        return localized("error_invalid_address");
     case InvalidResponse:
-        return "Invalid server response";
+        return localized("error_invalid_response");
     case NetworkError:
     case DecodingError:
     case DeviceIdUnavailable:
@@ -108,7 +110,8 @@ QString APIError::errorDescription() const
     case AccountNotAllowed:
         return localized("auth_account_not_allowed");
     case DeviceLimitReached:
-        return limit > 0 ? localized("error_device_limit_format", current, limit) : localized("device_limit_reached");
+        return limit > 0 ? localizedCount("error_device_limit_format", current, limit)
+                         : localized("device_limit_reached");
     case EmailCodeInvalid:
         return attemptsLeft.value_or(0) > 0 ? localizedCount("email_code_wrong_attempts", *attemptsLeft)
                                             : localized("email_code_wrong");

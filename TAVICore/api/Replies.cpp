@@ -9,10 +9,10 @@ JSON_FIELDS(ErrorResponse, error, message, code, reason, limit, current, retryAf
 void SimpleResponse::expectSuccess() const
 {
     if (!success)
-        throw APIError::serverError(200, message.value_or("Unknown error"));
+        throw APIError::serverError(200, message.value_or(QString()));
 }
 
 QString ErrorResponse::errorMessage() const
 {
-    return error.value_or(message.value_or("Unknown error"));
+    return error.value_or(message.value_or(QString()));
 }

@@ -1,6 +1,6 @@
 #include "TAVICore/language/Formatting.h"
 
-#include "Platform/texts/Format.h"
+#include "Platform/texts/Texts.h"
 
 QString formatDuration(double seconds)
 {
@@ -10,14 +10,12 @@ QString formatDuration(double seconds)
     return formatted(u"%02d:%02d:%02d", whole / 3600, whole / 60 % 60, whole % 60);
 }
 
-QString formatShortDuration(double seconds)
+QString sizeText(qint64 bytes)
 {
-    const auto whole = qint64(seconds);
-    if (whole < 60)
-        return formatted(u"%ds", whole);
-    if (whole < 3600)
-        return formatted(u"%dm", whole / 60);
-    return formatted(u"%dh %dm", whole / 3600, whole / 60 % 60);
+    const auto in = [bytes](int unit) { return QString::number(double(bytes) / unit, 'f', 2); };
+    if (bytes >= 1 << 30)
+        return localized("unit_gigabytes", in(1 << 30));
+    return bytes >= 1 << 20 ? localized("unit_megabytes", in(1 << 20)) : localized("unit_kilobytes", in(1 << 10));
 }
 
 bool isValidEmail(const QString &text)

@@ -23,9 +23,9 @@ TEST(APIErrorTest, SpeaksToThePersonInTheLanguageOfTheMoment)
         {APIError::httpError(402), localized("connection_failed")},
         {APIError::httpError(599), localized("server_unavailable")},
         {APIError::httpError(600), localized("connection_failed")},
-        {APIError::serverError(500, ""), ""},
+        {APIError::serverError(500, ""), localized("server_unavailable")},
         {APIError::deviceLimitReached(0, 3), localized("device_limit_reached")},
-        {APIError::deviceLimitReached(5, 2), localized("error_device_limit_format", 2, 5)},
+        {APIError::deviceLimitReached(5, 2), localizedCount("error_device_limit_format", 2, 5)},
         {withAttempts({}), "The code is not right"},
         {withAttempts(0), "The code is not right"},
         {withAttempts(1), "The code is not right — 1 attempt left"},
@@ -51,7 +51,7 @@ TEST(APIErrorTest, TellsASilentServiceFromAMissingNetwork)
 
 TEST(APIErrorTest, ErrorBodiesAreReadWholeOrNotAtAll)
 {
-    EXPECT_EQ(decode<ErrorResponse>("{}").errorMessage(), "Unknown error");
+    EXPECT_EQ(decode<ErrorResponse>("{}").errorMessage(), "");
     EXPECT_EQ(decode<ErrorResponse>(R"({"error": "a", "message": "b"})").errorMessage(), "a");
     EXPECT_FALSE(tryDecode<ErrorResponse>(R"({"code": "CODE_INVALID", "limit": "3"})"));
     EXPECT_FALSE(tryDecode<ErrorResponse>(R"({"preview": {"source": {"userId": "12"}}})"));

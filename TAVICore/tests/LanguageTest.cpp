@@ -70,9 +70,6 @@ TEST(LanguageTest, ShortTexts)
 {
     EXPECT_EQ(formatDuration(309.9), "05:09");
     EXPECT_EQ(formatDuration(100 * 3600 + 65), "100:01:05");
-    EXPECT_EQ(formatShortDuration(59.9), "59s");
-    EXPECT_EQ(formatShortDuration(60), "1m");
-    EXPECT_EQ(formatShortDuration(11100), "3h 5m");
     EXPECT_TRUE(isValidEmail("ann+b@mail.example.org"));
     for (const auto &text : {"ann@example", "ann@example.org\n", "a b@example.org", "@example.org"})
         EXPECT_FALSE(isValidEmail(text)) << text;

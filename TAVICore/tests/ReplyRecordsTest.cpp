@@ -67,6 +67,7 @@ TEST(ReplyRecords, OnlyPublicAddressesAreShown)
 
 TEST(ReplyRecords, VolumesAreTextsOfWholeNumbers)
 {
+    const TestWorld world;
     const std::pair<const char *, const char *> cases[] = {{"", "0 B"},
                                                            {"a", "0 B"},
                                                            {"1.5", "0 B"},

@@ -1,6 +1,8 @@
 #include "TAVICore/usage/Usage.h"
 
 #include "Platform/json/Json.h"
+#include "Platform/texts/Texts.h"
+#include "TAVICore/language/Formatting.h"
 
 JSON_FIELDS(VPNUsageStats, success, totalTimeSeconds, todayTimeSeconds, totalVolumeBytes, todayVolumeBytes,
             bytesReceived, bytesSent, totalConnections, lastConnectedAt, periodStart, periodEnd)
@@ -14,10 +16,5 @@ QString VPNUsageStats::formatBytes(const std::optional<QString> &bytes)
     const QString text = bytes.value_or("");
     // toLongLong() overlooks blanks around the number.
     const qint64 count = text == text.trimmed() ? text.toLongLong() : 0;
-    constexpr std::pair<qint64, const char *> units[] = {{1 << 30, " GB"}, {1 << 20, " MB"}, {1 << 10, " KB"}};
-    for (const auto &[size, unit] : units) {
-        if (count >= size)
-            return QString::number(double(count) / double(size), 'f', 2) + unit;
-    }
-    return QString::number(count) + " B";
+    return count >= 1 << 10 ? sizeText(count) : localized("unit_bytes", QString::number(count));
 }

@@ -17,7 +17,7 @@ struct VPNUsageStats {
     std::optional<QDateTime> periodStart;
     std::optional<QDateTime> periodEnd;
 
-    /// "1.50 KB", the same in every language; "0 B" for what is no number.
+    /// "1.50 KB"; "0 B" for what is no number.
     static QString formatBytes(const std::optional<QString> &bytes);
     QString todayVolumeFormatted() const { return formatBytes(todayVolumeBytes); }
     QString totalVolumeFormatted() const { return formatBytes(totalVolumeBytes); }

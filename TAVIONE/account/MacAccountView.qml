@@ -40,7 +40,7 @@ Item {
                 onSaved: MacAccountModel.saveName()
                 onCancelled: MacAccountModel.isEditingName = false
             }
-            FormRow { visible: MacAccountModel.hasProfile; text: "ID"; valueText: MacAccountModel.id }
+            FormRow { visible: MacAccountModel.hasProfile; text: localized("account_id"); valueText: MacAccountModel.id }
             FormRow { visible: MacAccountModel.hasProfile && !MacAccountModel.isEmailEditable; text: localized("email_field"); valueText: MacAccountModel.email }
             EditableRow {
                 visible: MacAccountModel.isEmailEditable
@@ -87,7 +87,8 @@ Item {
 
             FormRow {
                 text: MacAccountModel.devices.count ? localized("active_devices")
-                    : MacAccountModel.devices.isLoading ? localized("loading") : localized("no_devices_registered")
+                    : MacAccountModel.devices.isLoading ? localized("loading")
+                    : MacAccountModel.devices.loadError ? localized("devices_not_loaded") : localized("no_devices_registered")
                 valueText: MacAccountModel.devices.count ? numberText(MacAccountModel.devices.count) : ""
                 busy: !MacAccountModel.devices.count && MacAccountModel.devices.isLoading
             }

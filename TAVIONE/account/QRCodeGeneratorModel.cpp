@@ -1,9 +1,9 @@
 #include "TAVIONE/account/QRCodeGeneratorModel.h"
 
 #include "Platform/tasks/Timing.h"
-#include "Platform/texts/Texts.h"
+#include "Platform/texts/Format.h"
 #include "TAVICore/account/AccountMergeAPI.h"
-#include "TAVICore/api/APIError.h"
+#include "TAVICore/api/UserFacingError.h"
 
 void QRCodeGeneratorModel::refreshCode()
 {
@@ -18,10 +18,8 @@ Task<> QRCodeGeneratorModel::generateCode()
 {
     try {
         code_ = co_await api::generateMergeQR();
-    } catch (const APIError &error) {
-        errorMessage_ = error.errorDescription();
     } catch (...) {
-        errorMessage_ = localized("error_connection");
+        errorMessage_ = UserFacingError::message();
     }
     Q_EMIT changed();
     while (secondsRemaining() > 0 && co_await sleep(1s))

@@ -30,6 +30,7 @@ ScrollArea {
             Layout.topMargin: 80
             symbol: "exclamationmark.triangle.fill"
             tint: Theme.warningAccent
+            title: localized("merge_get_code_failed")
             text: viewModel.errorMessage
             ActionButton { text: localized("retry"); kind: ActionButton.Prominent; onClicked: viewModel.refreshCode() }
         }
@@ -76,7 +77,7 @@ ScrollArea {
                 Digits { visible: !countdown.expired; text: viewModel.timeLeft; style: Label.Footnote; weight: Font.Medium; color: countdown.ink }
                 Label { visible: countdown.expired; text: localized("merge_code_expired"); style: Label.Footnote; font.weight: Font.Medium; color: countdown.ink }
             }
-            Remark { text: localized("merge_get_code_purpose") + " " + localized("merge_code_valid_30min") }
+            Remark { text: localized("merge_get_code_purpose") }
             ActionButton {
                 Layout.alignment: Qt.AlignHCenter
                 text: localized("merge_refresh_code")

@@ -32,7 +32,8 @@ QString mergeErrorText(const std::exception_ptr &thrown)
         return localized("merge_error_invalid_code");
     if (says("same account"))
         return localized("merge_error_same_account");
-    return says("affiliate") || says("partner") ? localized("merge_error_affiliate_conflict") : error->message;
+    return says("affiliate") || says("partner") ? localized("merge_error_affiliate_conflict")
+                                                : localized("merge_error_generic");
 }
 
 /// Without a new token the old one stands for the account that remains.

@@ -2,6 +2,7 @@
 
 #include "Platform/defaults/Defaults.h"
 #include "Platform/texts/Texts.h"
+#include "Platform/texts/Wording.h"
 #include "Platform/values/Messages.h"
 #include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/api/APIClient.h"
@@ -123,7 +124,7 @@ QString BypassSettingsModel::problems() const
     if (!errorKey_.isEmpty())
         lines << localized(errorKey_);
     if (!manager_.rejectedDomains().isEmpty())
-        lines << localized("bypass_domains_rejected", manager_.rejectedDomains().join(", "));
+        lines << localized("bypass_domains_rejected", listText(manager_.rejectedDomains()));
     return lines.join('\n');
 }
 

@@ -42,7 +42,7 @@ T.Control {
         }
         IconButton {
             visible: row.isOwn
-            text: `${localized("delete")} ${row.site.text}`
+            text: localized("a11y_delete_named", row.site.text)
             symbol: "trash"
             destructive: true
             onClicked: row.deleted()

@@ -51,7 +51,8 @@ Task<> importSubscription(QString pasted)
         throw ConfigImportError(ConfigImportError::invalidFormat);
     refuseKnown();
 
-    const auto name = SubscriptionStore::extractDisplayName(text).value_or(list.name.value_or("Imported Subscription"));
+    const auto name =
+        SubscriptionStore::extractDisplayName(text).value_or(list.name.value_or(localized("configs_imported_name")));
     auto source = store.addSubscription(text, name, false, false);
     source.configStrings = list.configs;
     store.updateSubscription(source);

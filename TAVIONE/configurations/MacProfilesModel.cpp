@@ -9,6 +9,7 @@
 MacProfilesModel::MacProfilesModel()
 {
     connect(&configs_, &ConfigsViewModel::changed, this, &MacProfilesModel::rebuild);
+    language_ = Texts::shared().language.observe([this](const QString &) { reload(); }, Published<QString>::SkipFirst);
 }
 
 void MacProfilesModel::rebuild()

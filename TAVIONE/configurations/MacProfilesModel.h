@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/values/Observation.h"
 #include "TAVIONE/configurations/ConfigsViewModel.h"
 #include "TAVIUIKit/forms/RowList.h"
 
@@ -83,5 +84,6 @@ private:
     QString pasted_;
     bool isImporting_ = false;
     QString importError_;
+    Observation language_;
     TaskOwner tasks_;
 };

@@ -67,7 +67,7 @@ GroupedForm {
                 }
                 IconButton {
                     visible: row.modelData.isDeletable
-                    text: `${localized("delete")} ${row.text}`
+                    text: localized("a11y_delete_named", row.text)
                     symbol: "trash"
                     destructive: true
                     onClicked: view.doomed = { id: row.modelData.id, name: row.text }

@@ -1,6 +1,7 @@
 #include "TAVIONE/configurations/VPNConfig.h"
 
 #include "Platform/texts/Texts.h"
+#include "Platform/texts/Wording.h"
 #include "Platform/values/EnumTexts.h"
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
@@ -43,7 +44,7 @@ static VPNConfig thirdPartyRow(const QStringList &pasted)
             .name = localized("imported_configs_title"),
             .serverType = localized("manual_import"),
             .features = {localizedCount("configs_imported_count", pasted.size()),
-                         localized("configs_protocols", labels.join(", ")), localized("no_subscription_data")},
+                         localized("configs_protocols", listText(labels)), localized("no_subscription_data")},
             .configType = ConfigType::thirdParty,
             .isDeletable = true};
 }

@@ -2,17 +2,17 @@
 
 #include "Platform/texts/Texts.h"
 
-VPNManagerError::VPNManagerError(Code code) : code(code), text_(errorDescription().toUtf8()) {}
+VPNManagerError::VPNManagerError(Code code) : code(code), text_(VPNManagerError::reason().toUtf8()) {}
 
 QString VPNManagerError::errorDescription() const
 {
     switch (code) {
     case managerNotInitialized:
-        return "VPN manager not initialized";
+        return localized("connect_reason_not_ready");
     case invalidConfiguration:
-        return "Invalid VPN configuration";
+        return localized("connect_reason_invalid_configuration");
     case connectionFailed:
-        return "Failed to connect to VPN";
+        return localized("connect_reason_failed");
     case permissionDenied:
         return localized("vpn_permission_denied_message");
     case personalConfigUnavailable:

@@ -1,5 +1,6 @@
 #include "TAVIONE/devices/DeviceListModel.h"
 
+#include "Platform/texts/Texts.h"
 #include "Platform/values/Messages.h"
 #include "TAVICore/account/AccountCaches.h"
 #include "TAVICore/account/AccountEpoch.h"
@@ -26,6 +27,7 @@ static Task<> removeDevice(QString id)
 DeviceListModel::DeviceListModel() : devices_(UserDevicesCache::load())
 {
     ownRow_ = observe<CurrentDeviceRow::WasSaved>([this] { show(); });
+    language_ = Texts::shared().language.observe([this](const QString &) { show(); }, Published<QString>::SkipFirst);
     show();
 }
 
@@ -80,6 +82,7 @@ Task<> DeviceListModel::awaitRemoval(QString id, Task<> removal)
 {
     try {
         co_await removal;
+        Q_EMIT removed();
         if (inLimitSheet_ || isLoading_)
             co_await loadDevices();
         devices_ = without(devices_, id);

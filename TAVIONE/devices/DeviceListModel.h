@@ -38,6 +38,7 @@ public:
 
 Q_SIGNALS:
     void changed();
+    void removed();
 
 private:
     Task<> loadDevices();
@@ -54,5 +55,6 @@ private:
     /// The number of the latest load: an earlier one may still list a device that is gone.
     int loads_ = 0;
     Observation ownRow_;
+    Observation language_;
     TaskOwner tasks_;
 };

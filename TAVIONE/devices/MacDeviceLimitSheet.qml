@@ -12,6 +12,7 @@ Sheet {
 
     /// After `dismissed`.
     signal retried()
+    signal deviceRemoved()
 
     minimumWidth: 380
     idealWidth: 460
@@ -22,6 +23,7 @@ Sheet {
         DeviceListModel {
             id: viewModel
             inLimitSheet: true
+            onRemoved: sheet.deviceRemoved()
             Component.onCompleted: load()
         }
 

@@ -4,6 +4,27 @@
 #include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVIONE/diagnosis/ConnectionDiagnostics.h"
 
+/// A finding is worded for the report. The person sees what needs no words as it is, and the rest in their language.
+static QString detailOf(const DiagnosticProbe &probe)
+{
+    static const QRegularExpression wordless(R"(\A(HTTP \d+|[\da-f.:/]*)\z)");
+    static const QHash<QString, const char *> worded = {{"timeout", textKey("diag_fail_no_answer")},
+                                                        {"no answer", textKey("diag_fail_no_answer")},
+                                                        {"no network", textKey("vpn_no_internet_title")},
+                                                        {"no traffic", textKey("diag_fail_no_traffic")}};
+    const auto &detail = probe.detail;
+    if (probe.state == DiagnosticProbe::notApplicable)
+        return localized(detail);
+    if (detail.contains(wordless))
+        return detail;
+    if (detail.startsWith("redirected to "))
+        return localized("diag_fail_redirected", detail.section(' ', -1));
+    if (detail.endsWith(" is set"))
+        return localized("diag_fail_proxy", detail.section(' ', 0, 0));
+    return probe.state == DiagnosticProbe::failed ? localized(worded.value(detail, textKey("diag_fail_other")))
+                                                  : QString();
+}
+
 static const ConnectionDiagnostics::State &state()
 {
     return ConnectionDiagnostics::shared().state;
@@ -57,8 +78,7 @@ QList<DiagnosisRow> ConnectionDiagnosticsModel::checks()
 {
     QList<DiagnosisRow> rows;
     for (const auto &probe : isUnsent() ? state().probes : QList<DiagnosticProbe>()) {
-        rows << DiagnosisRow{localized(probe.titleKey),
-                             probe.state == DiagnosticProbe::notApplicable ? localized(probe.detail) : probe.detail,
+        rows << DiagnosisRow{localized(probe.titleKey), detailOf(probe),
                              probe.ms ? localized("diag_duration", *probe.ms) : QString(),
                              probe.state == DiagnosticProbe::ok, probe.state == DiagnosticProbe::failed};
     }

@@ -77,8 +77,8 @@ GroupedForm {
                 valueText: modelData.duration
                 symbol: modelData.hasPassed ? "checkmark.circle.fill" : modelData.hasFailed ? "xmark.circle.fill" : "minus.circle"
                 symbolColor: modelData.hasPassed ? Theme.successAccent : modelData.hasFailed ? Theme.errorAccent : Theme.secondaryText
-                Accessible.name: modelData.hasPassed ? `${text}, ${localized("a11y_step_done")}`
-                    : modelData.hasFailed ? `${text}, ${localized("a11y_step_failed")}` : text
+                Accessible.name: modelData.hasPassed ? localized("a11y_name_and_value", text, localized("a11y_step_done"))
+                    : modelData.hasFailed ? localized("a11y_name_and_value", text, localized("a11y_step_failed")) : text
             }
         }
     }

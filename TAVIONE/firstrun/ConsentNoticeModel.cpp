@@ -4,6 +4,11 @@
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVIONE/language/LegalLinks.h"
 
+ConsentNoticeModel::ConsentNoticeModel()
+    : language_(Texts::shared().language.observe([this](const QString &) { Q_EMIT changed(); }))
+{
+}
+
 QString ConsentNoticeModel::links() const
 {
     return QString("[%1](%2)    [%3](%4)")

@@ -56,7 +56,7 @@ FocusScope {
             symbol: "wifi.exclamationmark"
             tint: Theme.warningAccent
             title: localized("problem_connection_title")
-            text: localized("problem_connection_tip1") + " " + localized("problem_connection_tip2")
+            text: localized("problem_connection_tips")
         }
 
         ColumnLayout {

@@ -187,5 +187,6 @@ Task<> Launch::willTerminate()
     } catch (const TimedOut &) {
         AppLogger::vpn.error("The VPN service did not answer in time: on-demand may still be armed");
     }
+    VPNWidgetSnapshotWriter::shared().uninstall();
     Q_EMIT ended();
 }

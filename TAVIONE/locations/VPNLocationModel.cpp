@@ -130,8 +130,10 @@ void VPNLocationModel::choose(const QString &group)
         tellAssigned();
     } else if (reason == "app_version_too_old" && passesNoticeGate(NoticeGroup::update)) {
         const auto needed = location->minVersion.value_or(VPNLocation::MinVersion());
+        const auto version = needed.macos.value_or(needed.ios.value_or(""));
         alert(localized("vpn_location_update_required_title"),
-              localized("vpn_location_update_required_format", needed.macos.value_or(needed.ios.value_or(""))));
+              version.isEmpty() ? localized("vpn_location_update_required_message")
+                                : localized("vpn_location_update_required_format", version));
     }
 }
 

@@ -26,7 +26,7 @@ Item {
         WordMark { size: 17; Accessible.ignored: true }
         Label {
             anchors.horizontalCenter: parent.horizontalCenter
-            text: "VPN"
+            text: localized("vpn_title")
             style: Label.Caption2
             font.letterSpacing: 2
             color: Theme.tertiaryText

@@ -12,6 +12,7 @@ Item {
         value: viewModel.current === PopoverSheetsModel.DeviceLimit
         text: viewModel.deviceLimitText
         onDismissed: viewModel.dismiss(PopoverSheetsModel.DeviceLimit)
+        onDeviceRemoved: viewModel.noteRemovedDevice()
         onRetried: viewModel.retry()
     }
     ProblemSheet {

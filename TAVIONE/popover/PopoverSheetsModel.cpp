@@ -37,6 +37,7 @@ PopoverSheetsModel::PopoverSheetsModel()
     for (const auto &cause : causes())
         observations_.push_back(cause.flag.observe([this](bool) { follow(); }));
     observations_.push_back(VPNManager::shared().deviceLimitBlock.observe([this](const auto &) { follow(); }));
+    observations_.push_back(Texts::shared().language.observe([this](const QString &) { Q_EMIT changed(); }));
 }
 
 void PopoverSheetsModel::follow()
@@ -45,11 +46,28 @@ void PopoverSheetsModel::follow()
         if (cause.flag && cause.group && !passesNoticeGate(*cause.group, "problem sheet"))
             cause.flag = false;
     }
-    if (const auto &block = VPNManager::shared().deviceLimitBlock.get()) {
+    if (const auto &block = VPNManager::shared().deviceLimitBlock.get(); block && block->id != deviceLimitId_) {
         deviceLimitId_ = block->id;
-        deviceLimitText_ = block->limit < 1 ? localized("device_limit_message")
-                                            : localized("device_limit_body_format", block->current, block->limit);
+        deviceLimit_ = block->limit;
+        deviceCount_ = block->current;
+        hasRemovedDevice_ = false;
     }
+    Q_EMIT changed();
+}
+
+QString PopoverSheetsModel::deviceLimitText() const
+{
+    if (deviceLimit_ < 1)
+        return localized("device_limit_message");
+    return hasRemovedDevice_ && deviceCount_ <= deviceLimit_
+        ? localizedCount("device_limit_body_freed", deviceCount_, deviceLimit_)
+        : localizedCount("device_limit_body_format", deviceCount_, deviceLimit_);
+}
+
+void PopoverSheetsModel::noteRemovedDevice()
+{
+    deviceCount_ = std::max<qint64>(deviceCount_ - 1, 0);
+    hasRemovedDevice_ = true;
     Q_EMIT changed();
 }
 

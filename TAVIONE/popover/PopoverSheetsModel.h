@@ -10,7 +10,7 @@ class PopoverSheetsModel : public QObject {
     QML_ELEMENT
     Q_PROPERTY(Kind current READ current NOTIFY changed)
     /// The text of the latest refusal for too many devices, kept so that the sheet still shows it while it fades.
-    Q_PROPERTY(QString deviceLimitText MEMBER deviceLimitText_ NOTIFY changed)
+    Q_PROPERTY(QString deviceLimitText READ deviceLimitText NOTIFY changed)
     /// Whether panel or window is on screen. A sheet that is due waits until then.
     Q_PROPERTY(bool shown MEMBER isShown_ NOTIFY changed)
 
@@ -21,6 +21,8 @@ public:
     PopoverSheetsModel();
 
     Kind current() const;
+    QString deviceLimitText() const;
+    Q_INVOKABLE void noteRemovedDevice();
     Q_INVOKABLE void dismiss(PopoverSheetsModel::Kind kind);
     Q_INVOKABLE static void retry();
 
@@ -32,6 +34,8 @@ private:
 
     bool isShown_ = false;
     QUuid deviceLimitId_;
-    QString deviceLimitText_;
+    qint64 deviceLimit_ = 0;
+    qint64 deviceCount_ = 0;
+    bool hasRemovedDevice_ = false;
     std::vector<Observation> observations_;
 };

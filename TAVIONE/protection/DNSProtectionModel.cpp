@@ -2,6 +2,7 @@
 
 #include "Platform/defaults/Defaults.h"
 #include "Platform/texts/Texts.h"
+#include "Platform/texts/Wording.h"
 #include "Platform/world/World.h"
 #include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/account/OfflineAccountCache.h"
@@ -41,7 +42,7 @@ static QString caseForms(QStringList names)
         if (const auto form = localized(key); form != key)
             name = form;
     }
-    return names.join(", ");
+    return listText(names);
 }
 
 DNSProtectionModel &DNSProtectionModel::shared()
@@ -244,7 +245,7 @@ QString DNSProtectionModel::countriesSummary() const
     }
     if (ads == trackers) {
         return ads.isEmpty() ? localized("protection_countries_sum_all")
-                             : localized("protection_countries_sum_except", ads.join(", "));
+                             : localized("protection_countries_sum_except", listText(ads));
     }
     QStringList parts;
     if (!ads.isEmpty())

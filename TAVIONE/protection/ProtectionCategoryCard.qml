@@ -9,6 +9,7 @@ ProtectionCard {
 
     required property protectionCategoryRow modelData
     property var dayLabels: []
+    property bool showsSwitch: true
     property bool canChange
     readonly property color ink: ProtectionPalette[modelData.color]
 
@@ -45,6 +46,7 @@ ProtectionCard {
                 warns: card.modelData.isPending
             }
             ModelSwitch {
+                visible: card.showsSwitch
                 text: card.modelData.title
                 value: card.modelData.isOn
                 enabled: card.canChange

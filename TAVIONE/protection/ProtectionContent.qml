@@ -38,6 +38,7 @@ FocusScope {
             ProtectionCategoryCard {
                 width: parent?.width ?? 0
                 dayLabels: viewModel.dayLabels
+                showsSwitch: viewModel.showsSwitches
                 canChange: viewModel.canChange
                 onEdited: value => viewModel.setKind(modelData.kind, value)
             }

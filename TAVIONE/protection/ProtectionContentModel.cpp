@@ -45,6 +45,8 @@ ProtectionContentModel::Phase ProtectionContentModel::phase() const
 {
     if (!protection.state())
         return protection.lastError() && !protection.isLoading() ? Unreadable : Loading;
+    if (!protection.isAvailable())
+        return Unavailable;
     if (VPNManager::shared().status.get() != VPNStatus::connected && !protection.reapplying())
         return VpnOff;
     if (modes().isEmpty())
@@ -54,20 +56,22 @@ ProtectionContentModel::Phase ProtectionContentModel::phase() const
 
 QString ProtectionContentModel::title() const
 {
-    static constexpr std::array keys = {textKey("protection_loading"),   textKey("protection_unreadable"),
-                                        textKey("protection_vpn_title"), textKey("protection_fail_title"),
-                                        textKey("protection_off_title"), textKey("protection_on_title")};
+    static constexpr std::array keys = {textKey("protection_loading"),           textKey("protection_unreadable"),
+                                        textKey("protection_unavailable_title"), textKey("protection_vpn_title"),
+                                        textKey("protection_fail_title"),        textKey("protection_off_title"),
+                                        textKey("protection_on_title")};
     return localized(keys[phase()]);
 }
 
 QString ProtectionContentModel::detail() const
 {
-    const auto &language = Texts::shared().language.get();
     switch (phase()) {
     case Loading:
         return {};
     case Unreadable:
         return *protection.lastError();
+    case Unavailable:
+        return localized("protection_unavailable_sub");
     case VpnOff:
         return localized("protection_vpn_sub");
     case Failed:
@@ -75,8 +79,7 @@ QString ProtectionContentModel::detail() const
     case Off:
         return localized("protection_off_sub");
     case On:
-        return localized("protection_on_modes",
-                         modes().join(language.startsWith("ar") || language.startsWith("fa") ? "، " : " · "));
+        return localized("protection_on_modes", listText(modes()));
     }
     Q_UNREACHABLE();
 }
@@ -118,7 +121,7 @@ ProtectionCategoryRow ProtectionContentModel::rowOf(DNSProtectionCategory kind,
                               .total = ProtectionFormat::count(totalOf(kind, protection.state(), days))};
     for (const auto &day : days)
         row.week << double(day.counts[kind]);
-    if (allowsExceptions(kind))
+    if (allowsExceptions(kind) || !protection.state())
         return row;
     row.isPending = row.isOn && !protection.isActive(kind);
     if (row.isPending)

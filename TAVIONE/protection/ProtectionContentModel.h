@@ -43,12 +43,14 @@ class ProtectionContentModel : public ProtectionPageModel {
     Q_PROPERTY(QString title READ title NOTIFY changed)
     Q_PROPERTY(QString detail READ detail NOTIFY changed)
     Q_PROPERTY(bool showsNote READ showsNote NOTIFY changed)
+    /// Whether it is known how the switches stand.
+    Q_PROPERTY(bool showsSwitches READ showsSwitches NOTIFY changed)
     Q_PROPERTY(bool showsSettings READ showsSettings NOTIFY changed)
     Q_PROPERTY(QAbstractListModel *categories READ categories CONSTANT)
     Q_PROPERTY(QStringList dayLabels MEMBER dayLabels_ NOTIFY changed)
 
 public:
-    enum Phase { Loading, Unreadable, VpnOff, Failed, Off, On };
+    enum Phase { Loading, Unreadable, Unavailable, VpnOff, Failed, Off, On };
     Q_ENUM(Phase)
 
     ProtectionContentModel();
@@ -58,6 +60,7 @@ public:
     QString title() const;
     QString detail() const;
     bool showsNote() const { return phase() == Off || phase() == On; }
+    bool showsSwitches() const { return protection.state().has_value(); }
     bool showsSettings() const { return protection.showsV2(); }
     RowList *categories() { return &categories_; }
 

@@ -74,13 +74,13 @@ ProtectionPage {
                         warns: !country.modelData.blocksAds || !country.modelData.blocksTrackers
                     }
                     CountrySwitch {
-                        text: `${localized("protection_ads")}: ${country.modelData.name}`
+                        text: localized("protection_country_ads_switch", country.modelData.name)
                         value: country.modelData.blocksAds
                         enabled: viewModel.canChange
                         onEdited: value => viewModel.setAds(country.modelData.code, value)
                     }
                     CountrySwitch {
-                        text: `${localized("protection_trk")}: ${country.modelData.name}`
+                        text: localized("protection_country_trk_switch", country.modelData.name)
                         value: country.modelData.blocksTrackers
                         enabled: viewModel.canChange
                         onEdited: value => viewModel.setTrackers(country.modelData.code, value)

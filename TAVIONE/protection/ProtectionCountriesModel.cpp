@@ -37,7 +37,7 @@ Blocked blockedIn(const QString &country, const DNSProtectionByCountry &counts, 
 QString detailOf(bool blocksAds, bool blocksTrackers, qint64 today)
 {
     if (blocksAds && blocksTrackers)
-        return localized("protection_country_today", ProtectionFormat::count(today));
+        return localizedCount("protection_country_today", today);
     if (blocksAds)
         return localized("protection_country_trk_off");
     return blocksTrackers ? localized("protection_country_ads_off") : localized("protection_country_both_off");

@@ -13,14 +13,14 @@ static QString sourceText(const QString &source)
 
 static QString detailOf(const DNSProtectionException &exception)
 {
-    static const QRegularExpression looseEnds(R"(\A[ ·]+|[ ·]+\z)");
     const auto source = sourceText(exception.source.value_or(""));
     const auto added = QDateTime::fromString(exception.addedAt.value_or(""), Qt::ISODateWithMs);
     // Without a zone it names no moment.
     if (!added.isValid() || added.timeSpec() == Qt::LocalTime)
         return source;
     const auto day = dateTextFromTemplate(double(added.toSecsSinceEpoch()), "dMMM");
-    return localized("protection_exc_added", day, source).remove(looseEnds);
+    return source.isEmpty() ? localized("protection_exc_added_on", day)
+                            : localized("protection_exc_added", day, source);
 }
 
 void ProtectionExceptionsModel::setInput(const QString &input)

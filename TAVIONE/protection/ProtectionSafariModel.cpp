@@ -41,7 +41,9 @@ void ProtectionSafariModel::makeRows()
     for (const auto blocker : SafariContentRules::blockers) {
         const ProtectionKindStyle style(*categoryOfDnsCode(int(blocker)));
         const auto isOn = safari_.isOn(blocker);
-        ProtectionBlockerRow row{int(blocker), style.color, style.icon, "TAVI " + localized(style.title)};
+        const bool isForAds = blocker == SafariBlockerModel::Blocker::ads;
+        ProtectionBlockerRow row{int(blocker), style.color, style.icon,
+                                 isForAds ? localized("protection_sf_list_ads") : localized("protection_sf_list_trk")};
         row.isOn = isOn == true;
         if (isOn)
             row.detail = row.isOn ? localized("protection_sf_on") : localized("protection_sf_off");

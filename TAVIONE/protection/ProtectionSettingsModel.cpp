@@ -1,7 +1,6 @@
 #include "TAVIONE/protection/ProtectionSettingsModel.h"
 
 #include "Platform/texts/Texts.h"
-#include "TAVIONE/protection/ProtectionFormat.h"
 #include "TAVIONE/protection/SafariBlockerModel.h"
 
 ProtectionSettingsModel::ProtectionSettingsModel()
@@ -11,7 +10,7 @@ ProtectionSettingsModel::ProtectionSettingsModel()
 
 QString ProtectionSettingsModel::sites() const
 {
-    return localized("protection_sites_sum", ProtectionFormat::count(protection.blockedSitesToday()));
+    return localizedCount("protection_sites_sum", protection.blockedSitesToday());
 }
 
 QString ProtectionSettingsModel::exceptions() const

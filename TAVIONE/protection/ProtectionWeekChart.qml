@@ -15,7 +15,7 @@ RowLayout {
     implicitHeight: 82
     spacing: 8
     Accessible.role: Accessible.Chart
-    Accessible.name: values.map((value, i) => `${labels[i] ?? ""} ${numberText(value)}`).join(", ")
+    Accessible.name: listText(values.map((value, i) => localized("a11y_name_and_value", labels[i] ?? "", value)))
 
     Repeater {
         model: chart.values

@@ -22,6 +22,8 @@ constexpr auto etagKey = "safari.etag";
 constexpr auto fetchedAtKey = "safari.fetchedAt";
 constexpr auto appliedAtKey = "safari.appliedAt";
 constexpr auto failedKey = "safari.failed";
+/// The lists were last written without the service's rules, and block nothing.
+constexpr auto emptyKey = "safari.empty";
 constexpr auto signatureKey = "safari.signature";
 constexpr auto freshFor = 6h;
 
@@ -41,21 +43,31 @@ QString word(bool flag)
     return flag ? "true" : "false";
 }
 
+/// Gives nothing for a file that is missing or damaged.
+std::optional<Rules::Payload> readPayload(const QString &path)
+{
+    return tryDecode<Rules::Payload>(Files::read(path).value_or(""));
+}
+
 Task<bool> writeLists(TunnelRules tunnel)
 {
     const auto payload = Rules::payloadPath();
     if (!payload)
         co_return false;
-    co_return co_await runInBackground([tunnel, payload = *payload] {
-        const auto rules = tryDecode<Rules::Payload>(Files::read(payload).value_or("")).value_or(Rules::Payload());
-        return std::ranges::all_of(Rules::blockers, [&](Rules::Blocker blocker) {
+    const auto [isWritten, isEmpty] = co_await runInBackground([tunnel, payload = *payload] {
+        const auto stored = readPayload(payload);
+        const auto rules = stored.value_or(Rules::Payload());
+        const bool isWritten = std::ranges::all_of(Rules::blockers, [&](Rules::Blocker blocker) {
             const auto built = Rules::build(rules.rules, blocker, tunnel);
             const auto name = Rules::fileName(blocker);
             if (built.dropped > 0)
                 AppLogger::app.info("TAVI-SAFARI: %@ cap: kept %d, dropped %d", name, built.kept, built.dropped);
             return Files::replace(QFileInfo(payload).dir().filePath(name), built.json);
         });
+        return std::pair(isWritten, !stored);
     });
+    AppGroup::defaults().set(emptyKey, isEmpty);
+    co_return isWritten;
 }
 
 } // namespace
@@ -77,7 +89,8 @@ std::optional<double> SafariBlockerModel::appliedAt() const
 
 bool SafariBlockerModel::failed() const
 {
-    return lacksRules_ || AppGroup::defaults().get(failedKey, false);
+    const bool isOnInVain = (adsOn_ == true || trackersOn_ == true) && AppGroup::defaults().get(emptyKey, false);
+    return lacksRules_ || isOnInVain || AppGroup::defaults().get(failedKey, false);
 }
 
 SafariBlockerModel::Status SafariBlockerModel::status() const
@@ -141,8 +154,8 @@ void SafariBlockerModel::refreshEnabledState()
 
 Task<> SafariBlockerModel::fetchRules(bool force)
 {
-    const auto payload = Rules::payloadPath();
-    const bool hasPayload = payload && QFile::exists(*payload);
+    const bool hasPayload =
+        co_await runInBackground([path = Rules::payloadPath()] { return path && readPayload(*path); });
     const auto age = Clock::shared().ageOf(storedMoment(fetchedAtKey));
     if (!force && hasPayload && age && *age <= freshFor)
         co_return;

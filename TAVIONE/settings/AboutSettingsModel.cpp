@@ -19,7 +19,7 @@ AboutSettingsModel::AboutSettingsModel()
 
 QString AboutSettingsModel::versionText()
 {
-    return QString("%1 %2 (%3)").arg(localized("version"), Program::shared().version, Program::shared().build);
+    return localized("version_and_build", Program::shared().version, Program::shared().build);
 }
 
 bool AboutSettingsModel::canCheckForUpdates()

@@ -17,6 +17,12 @@ MaintenanceModel::MaintenanceModel()
     const auto show = [this](bool) { Q_EMIT changed(); };
     observations_.push_back(Maintenance::shared().isUpdatingServers.observe(show));
     observations_.push_back(Maintenance::shared().isRepairing.observe(show));
+    observations_.push_back(Texts::shared().language.observe(
+        [this](const QString &) {
+            serverUpdateMessage_.clear();
+            Q_EMIT changed();
+        },
+        Published<QString>::SkipFirst));
     observations_.push_back(observe<Maintenance::SourcesUpdated>([this](const Maintenance::SourcesUpdated &count) {
         serverUpdateMessage_ = textOf(count);
         Q_EMIT changed();

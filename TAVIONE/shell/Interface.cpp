@@ -11,7 +11,7 @@ namespace {
 
 void layOutFor(const QString &language)
 {
-    QGuiApplication::setLayoutDirection(QLocale(language).textDirection());
+    QGuiApplication::setLayoutDirection(directionOf(language));
 }
 
 } // namespace

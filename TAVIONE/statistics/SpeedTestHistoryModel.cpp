@@ -35,12 +35,12 @@ QString SpeedTestHistoryItem::quality() const
 
 QString SpeedTestHistoryItem::download() const
 {
-    return formatted(u"%.1f Mbps", downloadMbps);
+    return localized("unit_megabits_per_second", downloadMbps);
 }
 
 QString SpeedTestHistoryItem::upload() const
 {
-    return formatted(u"%.1f Mbps", uploadMbps);
+    return localized("unit_megabits_per_second", uploadMbps);
 }
 
 QString SpeedTestHistoryItem::latency() const

@@ -16,7 +16,7 @@ Card {
     color: Qt.alpha(Theme.raisedFill, Theme.dark ? 0.6 : 1)
     borderWidth: 0
     Accessible.role: Accessible.StaticText
-    Accessible.name: `${title} ${valueText}`
+    Accessible.name: localized("a11y_name_and_value", title, valueText)
 
     contentItem: Column {
         spacing: 4

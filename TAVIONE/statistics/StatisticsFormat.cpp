@@ -1,21 +1,14 @@
 #include "TAVIONE/statistics/StatisticsFormat.h"
 
-#include "Platform/texts/Format.h"
+#include "Platform/texts/Texts.h"
 #include "Platform/texts/Wording.h"
-
-static QString sizeText(qint64 bytes)
-{
-    if (bytes >= 1 << 30)
-        return formatted(u"%.2f GB", bytes / double(1 << 30));
-    if (bytes >= 1 << 20)
-        return formatted(u"%.2f MB", bytes / double(1 << 20));
-    return formatted(u"%.2f KB", bytes / 1024.0);
-}
+#include "TAVICore/language/Formatting.h"
 
 QString statisticsTimeText(qint64 seconds)
 {
-    const auto rest = formatted(u"%dh %dm", seconds % 86400 / 3600, seconds % 3600 / 60);
-    return seconds < 86400 ? rest : formatted(u"%dd %s", seconds / 86400, rest);
+    const qint64 hours = seconds % 86400 / 3600, minutes = seconds % 3600 / 60;
+    return seconds < 86400 ? localized("duration_hours_minutes", hours, minutes)
+                           : localized("duration_days_hours_minutes", seconds / 86400, hours, minutes);
 }
 
 std::optional<qint64> volumeIn(const QString &text)
@@ -28,12 +21,12 @@ std::optional<qint64> volumeIn(const QString &text)
 QString statisticsVolumeText(const QString &bytes)
 {
     const auto volume = volumeIn(bytes);
-    return volume ? sizeText(*volume) : "0 B";
+    return volume ? sizeText(*volume) : localized("unit_bytes", "0");
 }
 
 QString trafficByteText(qint64 bytes)
 {
-    return bytes > 0 ? sizeText(bytes) : "0 B";
+    return bytes > 0 ? sizeText(bytes) : localized("unit_bytes", "0");
 }
 
 QString trafficDayLabel(const QString &day)

@@ -1,6 +1,6 @@
 #pragma once
 
-// The figures of the statistics, which read the same in every language.
+// How the statistics write their figures.
 
 /// Writes a duration as "3h 5m", and from a day on as "1d 3h 5m".
 QString statisticsTimeText(qint64 seconds);

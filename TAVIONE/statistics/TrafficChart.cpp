@@ -35,17 +35,14 @@ TrafficChart TrafficChart::of(QList<VPNDailyUsage> days)
     }
     chart.sum = trafficByteText(sum);
     chart.average = trafficByteText(sum / length);
-    chart.marks = {formatted(u"%d GB", step), formatted(u"%d GB", 2 * step)};
+    chart.marks = {localized("unit_gigabytes", QString::number(step)),
+                   localized("unit_gigabytes", QString::number(2 * step))};
     if (today.totalBytes > 0)
         chart.lastFigure = formatted(u"%.1f", today.totalBytes / gigabyte);
 
-    chart.summary = localized("statistics_30d_title") + ": ";
-    if (std::ranges::none_of(days, &VPNDailyUsage::totalBytes)) {
-        chart.summary += localized("statistics_30d_empty");
-    } else {
-        chart.summary +=
-            formatted(u"%s, %s %s, max %s — %s", chart.sum, localized("statistics_30d_today"),
-                      trafficByteText(today.totalBytes), trafficDayLabel(peak.date), trafficByteText(peak.totalBytes));
-    }
+    chart.summary = std::ranges::none_of(days, &VPNDailyUsage::totalBytes)
+        ? localized("statistics_30d_summary_empty")
+        : localized("statistics_30d_summary", chart.sum, trafficByteText(today.totalBytes), trafficDayLabel(peak.date),
+                    trafficByteText(peak.totalBytes));
     return chart;
 }

@@ -258,7 +258,7 @@ TEST_F(ConnectFlowTest, EachRefusalOfTheServiceGivesItsMessageAndEndsTheConnecti
     const std::pair<Trouble, QString> cases[] = {
         {{.status = 503}, APIError::httpError(503).errorDescription()},
         {{.status = 404}, APIError::httpError(404).errorDescription()},
-        {{.status = 200}, "No config"},
+        {{.status = 200}, localized("connect_reason_no_configuration")},
         {{.cutAfter = 3}, ""},
         {{.silent = true}, ""},
     };

@@ -81,9 +81,22 @@ TEST_F(ContentBlockerTest, WithoutAnyRulesItDoesNotSayThatItBlocks)
     outcome(blocker.refresh(false));
     outcome(blocker.setEnabled(Blocker::ads, true));
     EXPECT_EQ(blocker.status(), Status::failed);
+    SafariBlockerModel restarted;
+    outcome(restarted.apply(false));
+    EXPECT_EQ(restarted.status(), Status::failed);
 
     service.troubles = {};
     outcome(blocker.refresh(true));
+    EXPECT_EQ(blocker.status(), Status::partialAds);
+    EXPECT_TRUE(inBrowser().contains("example"));
+}
+
+TEST_F(ContentBlockerTest, DamagedRulesAreFetchedAgain)
+{
+    outcome(blocker.refresh(false));
+    ASSERT_TRUE(Files::replace(*SafariContentRules::payloadPath(), "{\"rul"));
+    outcome(blocker.setEnabled(Blocker::ads, true));
+    outcome(blocker.refresh(false));
     EXPECT_EQ(blocker.status(), Status::partialAds);
     EXPECT_TRUE(inBrowser().contains("example"));
 }

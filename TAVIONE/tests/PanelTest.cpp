@@ -210,7 +210,11 @@ TEST_F(PanelTest, SheetsComeOneAtATime)
     vpn().deviceLimitBlock = DeviceLimitBlock{3, 5};
     model.dismiss(Kind::DeviceLimit);
     drain();
-    EXPECT_EQ(model.property("deviceLimitText").toString(), localized("device_limit_body_format", 5, 3));
+    EXPECT_EQ(model.property("deviceLimitText").toString(), localizedCount("device_limit_body_format", 5, 3));
+    model.noteRemovedDevice();
+    EXPECT_EQ(model.deviceLimitText(), localizedCount("device_limit_body_format", 4, 3));
+    model.noteRemovedDevice();
+    EXPECT_EQ(model.deviceLimitText(), localizedCount("device_limit_body_freed", 3, 3));
     for (const auto kind :
          {Kind::DeviceLimit, Kind::PersonalConfig, Kind::Connection, Kind::NoInternet, Kind::Reminder}) {
         EXPECT_EQ(model.current(), kind);

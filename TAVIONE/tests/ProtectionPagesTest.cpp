@@ -1,6 +1,7 @@
 #include "Platform/testing/TestBrowser.h"
 #include "Platform/texts/Texts.h"
 #include "Platform/texts/Wording.h"
+#include "TAVICore/account/OfflineAccountCache.h"
 #include "TAVICore/protection/DNSFilterEventSink.h"
 #include "TAVICore/protection/DNSProtectionDayStore.h"
 #include "TAVIONE/protection/DNSProtectionUploader.h"
@@ -115,6 +116,7 @@ TEST_F(ProtectionPagesTest, TheStatusNeverSaysOffForWhatItDoesNotKnow)
     service.troubles = {{.path = path, .status = 429}};
     load();
     EXPECT_EQ(page.phase(), Unreadable);
+    EXPECT_FALSE(page.showsSwitches());
 
     service.troubles = {};
     page.retry();
@@ -124,11 +126,24 @@ TEST_F(ProtectionPagesTest, TheStatusNeverSaysOffForWhatItDoesNotKnow)
     EXPECT_FALSE(passUntil([&] { return page.phase() != VpnOff; }, 2s));
 
     ASSERT_TRUE(connect());
-    EXPECT_EQ(page.detail(), "Blocking ads · trackers · malware · mining");
+    EXPECT_EQ(page.detail(), "Blocking ads, trackers, malware, and mining");
     for (const auto kind : {ads, trackers, malware, mining})
         page.setKind(int(kind), false);
     EXPECT_FALSE(passUntil([&] { return page.phase() == VpnOff; }, 20s)) << "not while it reconnects either";
     EXPECT_EQ(page.phase(), Off);
+}
+
+TEST_F(ProtectionPagesTest, ProtectionThatIsNotOfferedProtectsNobody)
+{
+    load();
+    auto state = *model().state();
+    state.available = false;
+    OfflineAccountCache::save(state, OfflineAccountCache::dnsProtectionState);
+    service.troubles = {{.path = path, .status = 500}};
+    model().forget();
+    load();
+    ASSERT_TRUE(connect());
+    EXPECT_EQ(ProtectionContentModel().phase(), ProtectionContentModel::Unavailable);
 }
 
 TEST_F(ProtectionPagesTest, CountsAreTheServicesAndWhatThisDeviceHasSeenSince)

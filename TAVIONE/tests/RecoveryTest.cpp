@@ -118,7 +118,7 @@ TEST_F(RecoveryTest, AStartThatCanNeverSucceedIsNotRepeatedAndBlamesNoEntry)
     press();
     ASSERT_TRUE(passUntilShown(VPNStatus::error));
     expectRest();
-    EXPECT_EQ(vpn().status->message, noEngine.text);
+    EXPECT_EQ(vpn().status->message, "No tunnel engine is installed");
     EXPECT_EQ(world.vpn.starts.size(), 1);
     EXPECT_TRUE(VPNEntries::shared().recentlyFailedAt().isEmpty());
 }

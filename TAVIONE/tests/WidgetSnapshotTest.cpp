@@ -33,7 +33,7 @@ TEST_F(WidgetSnapshot, FollowsTheShownStatusWhateverTheLookupSees)
     ASSERT_TRUE(passUntil([] { return snapshot().geo.has_value(); }));
     press();
     ASSERT_TRUE(passUntil([] { return snapshot().isVPNConnected; }));
-    EXPECT_TRUE(snapshot().geo);
+    EXPECT_FALSE(snapshot().geo) << "it was found past the tunnel";
 
     const int before = lookups();
     pass(4s);
@@ -43,6 +43,19 @@ TEST_F(WidgetSnapshot, FollowsTheShownStatusWhateverTheLookupSees)
     LocalizationManager::shared().setLanguage("de");
     settle();
     EXPECT_EQ(widgetLanguageCode(), "de");
+}
+
+TEST_F(WidgetSnapshot, ALongConnectIsRepeatedAndTakenBackAtTheEnd)
+{
+    launch();
+    service.troubles = {{.path = "/dev/geoip", .status = 500}};
+    vpn().isWalkingEntries = true;
+    pass(90s, 2s);
+    EXPECT_TRUE(snapshot().isConnecting);
+    EXPECT_LT(snapshot().fetchedAt.secsTo(Clock::shared().date()), 30);
+    VPNWidgetSnapshotWriter::shared().uninstall();
+    pass(30s, 2s);
+    EXPECT_FALSE(snapshot().isConnecting);
 }
 
 TEST_F(WidgetSnapshot, ARefreshThatIsAskedForMeanwhileFollows)

@@ -19,6 +19,7 @@ Item {
         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: 8 }
         width: Math.min(parent.width - 24, 560)
         active: opacity > 0
+        enabled: viewModel.showsBanner
         opacity: viewModel.showsBanner ? 1 : 0
         transform: Translate { y: viewModel.showsBanner ? 0 : 60; Behavior on y { NumberAnimation { duration: 200 } } }
         Behavior on opacity { NumberAnimation { duration: 200 } }

@@ -17,6 +17,18 @@ namespace {
 const Logger logger("widget-refresher");
 /// Until then traffic may still take the old way.
 constexpr auto settleTime = 3s;
+/// The widget believes in a connect for a minute, since the application may have been killed.
+constexpr auto repeatInterval = 20s;
+
+bool isUp()
+{
+    return VPNManager::shared().status.get() == VPNStatus::connected;
+}
+
+bool isShownUp()
+{
+    return VPNManager::shared().displayStatus() == VPNStatus::connected;
+}
 
 void handOverLanguage(int)
 {
@@ -56,6 +68,19 @@ Task<> VPNWidgetSnapshotWriter::follow()
     refresh("launch");
 }
 
+void VPNWidgetSnapshotWriter::uninstall()
+{
+    tasks_.endAll();
+    observations_.clear();
+    monitor_.reset();
+    statusDebounce_ = {};
+    repeat_ = {};
+    if (auto snapshot = VPNWidgetSnapshot::load(); snapshot && std::exchange(snapshot->isConnecting, false)) {
+        snapshot->save();
+        reloadAllTimelines();
+    }
+}
+
 void VPNWidgetSnapshotWriter::forget()
 {
     VPNWidgetSnapshot::clear();
@@ -74,11 +99,16 @@ void VPNWidgetSnapshotWriter::statusChanged()
 {
     if (clearedForNoAccount())
         return;
-    write(VPNWidgetSnapshot::load().value_or(VPNWidgetSnapshot()).geo);
+    writeStatus();
     const auto shown = VPNManager::shared().displayStatus();
     logger.info("Status optimistic: vpn=%d status=%s", shown == VPNStatus::connected, shown.displayText());
     statusDebounce_ =
         Clock::shared().after(settleTime, [this, shown] { refresh("vpn-status-" + shown.displayText()); });
+}
+
+void VPNWidgetSnapshotWriter::writeStatus()
+{
+    write(VPNWidgetSnapshot::load().value_or(VPNWidgetSnapshot()).geoWhile(isShownUp()));
 }
 
 void VPNWidgetSnapshotWriter::refresh(const QString &reason)
@@ -95,13 +125,14 @@ void VPNWidgetSnapshotWriter::refresh(const QString &reason)
 
 Task<> VPNWidgetSnapshotWriter::lookUp(QString reason)
 {
-    logger.info("Refresh started: reason=%s, vpn=%d", reason,
-                VPNManager::shared().status.get() == VPNStatus::connected);
+    const bool wasUp = isUp();
+    logger.info("Refresh started: reason=%s, vpn=%d", reason, wasUp);
     const AccountEpoch asked;
     try {
         co_await TaviInfraConfig::refreshIfNeeded();
         const auto geo = co_await GeoFetcher::fetch();
-        if (!clearedForNoAccount() && asked.isCurrent()) {
+        // The place that was found through the tunnel is not to be shown without it, nor the other way round.
+        if (!clearedForNoAccount() && asked.isCurrent() && wasUp == isUp() && wasUp == isShownUp()) {
             write(geo);
             logger.info("Refresh OK: %s via %s", geo.primaryIP(), geo.providerID);
         }
@@ -113,12 +144,17 @@ Task<> VPNWidgetSnapshotWriter::lookUp(QString reason)
         refresh(*next);
 }
 
-void VPNWidgetSnapshotWriter::write(const std::optional<GeoResult> &geo) const
+void VPNWidgetSnapshotWriter::write(const std::optional<GeoResult> &geo)
 {
     const auto shown = VPNManager::shared().displayStatus();
     VPNWidgetSnapshot{shown == VPNStatus::connected, geo, Clock::shared().date(), shown == VPNStatus::connecting}
         .save();
     reloadAllTimelines();
+    const auto repeat = [this] {
+        if (!clearedForNoAccount())
+            writeStatus();
+    };
+    repeat_ = shown == VPNStatus::connecting ? Clock::shared().after(repeatInterval, repeat) : Timer();
 }
 
 /// True when nobody is signed in; there is no snapshot then.

@@ -14,6 +14,8 @@ public:
     /// Begins to follow the status, the network, the account and the language. The launch calls it once the session is
     /// known, since a locked keychain looks like a sign-out.
     void install();
+    /// Takes back a connect that was announced, and writes nothing more; the program ends.
+    void uninstall();
     /// Removes what was written for an account; whoever is signed in afterwards gets a new snapshot.
     void forget();
 
@@ -21,9 +23,10 @@ private:
     Task<> follow();
     void accountChanged();
     void statusChanged();
+    void writeStatus();
     void refresh(const QString &reason);
     Task<> lookUp(QString reason);
-    void write(const std::optional<GeoResult> &geo) const;
+    void write(const std::optional<GeoResult> &geo);
     bool clearedForNoAccount() const;
 
     bool didInstall_ = false;
@@ -32,6 +35,7 @@ private:
     std::optional<QString> nextReason_;
     std::optional<NetworkChangeMonitor> monitor_;
     Timer statusDebounce_;
+    Timer repeat_;
     std::vector<Observation> observations_;
     TaskOwner tasks_;
 };

@@ -47,7 +47,7 @@ GroupedForm {
         footer: localized("merge_linked_accounts_footer")
 
         FormRow { visible: viewModel.isLoading; text: localized("loading"); busy: true }
-        IdentityRow { text: "Apple ID"; symbol: "apple.logo"; link: viewModel.apple; onAsked: viewModel.linkApple() }
+        IdentityRow { text: localized("apple_id_type"); symbol: "apple.logo"; link: viewModel.apple; onAsked: viewModel.linkApple() }
         IdentityRow {
             text: "Google"
             symbol: "g.circle.fill"

@@ -36,7 +36,7 @@ T.Control {
     LayoutMirroring.enabled: false
     LayoutMirroring.childrenInherit: true
     Accessible.role: Accessible.Chart
-    Accessible.description: chosen ? `${chosen.detail} ${chosen.text}` : ""
+    Accessible.description: chosen ? localized("a11y_name_and_value", chosen.detail, chosen.text) : ""
     Keys.onLeftPressed: edited(chosen ? Math.max(value - 1, 0) : bars.length - 1)
     Keys.onRightPressed: edited(chosen ? Math.min(value + 1, bars.length - 1) : bars.length - 1)
     Keys.onEscapePressed: event => chosen ? edited(-1) : event.accepted = false

@@ -13,7 +13,7 @@ Rectangle {
     radius: height / 2
     color: Theme.trackFill
     Accessible.role: Accessible.ProgressBar
-    Accessible.name: `${Math.round(value * 100)} %`
+    Accessible.name: localized("a11y_percent", Math.round(value * 100))
 
     Rectangle {
         anchors.left: parent.left

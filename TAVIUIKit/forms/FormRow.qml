@@ -41,7 +41,7 @@ T.AbstractButton {
     bottomPadding: 9
     focusPolicy: pressable ? Qt.StrongFocus : Qt.NoFocus
     Accessible.role: pressable ? Accessible.Button : Accessible.StaticText
-    Accessible.description: detail && valueText ? `${detail}, ${valueText}` : detail || valueText
+    Accessible.description: detail && valueText ? localized("a11y_name_and_value", detail, valueText) : detail || valueText
     Keys.onReturnPressed: event => pressable ? clicked() : event.accepted = false
     Keys.onEnterPressed: event => pressable ? clicked() : event.accepted = false
     Keys.onUpPressed: Window.activeFocusItem.nextItemInFocusChain(false).forceActiveFocus(Qt.BacktabFocusReason)

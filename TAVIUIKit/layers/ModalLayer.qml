@@ -18,6 +18,8 @@ WindowEdge {
     property Item covered: T.Overlay.overlay
     /// From 0 to 1 while the layer appears.
     readonly property real presence: popup.opacity
+    /// Whether a layer of a higher `z` lies over this one.
+    readonly property bool isCovered: Array.from(T.Overlay.overlay?.children ?? []).some(other => other.visible && other.z > z)
     default property Component body
 
     signal dismissed()
@@ -97,6 +99,8 @@ WindowEdge {
                 active: popup.visible
                 sourceComponent: root.body
             }
+            // What has been answered takes no second click while it fades away.
+            MouseArea { anchors.fill: parent; visible: !root.value; acceptedButtons: Qt.AllButtons }
         }
     }
 }

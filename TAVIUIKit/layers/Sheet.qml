@@ -76,7 +76,8 @@ ModalLayer {
                 height: Math.max(sheet.idealHeight || screen.implicitHeight, minimumHeight)
                 minimumWidth: sheet.minimumWidth
                 minimumHeight: sheet.minimumHeight
-                visible: true
+                // It would stand before a layer that covers the sheet, and keep the person from answering that.
+                visible: !!sheet.value && !sheet.isCovered
                 onClosing: close => {
                     close.accepted = !sheet.value
                     sheet.dismiss()

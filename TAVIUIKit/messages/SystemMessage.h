@@ -13,7 +13,7 @@ class SystemMessage {
     Q_PROPERTY(QString message MEMBER message CONSTANT)
     Q_PROPERTY(QString primaryLabel MEMBER primaryLabel CONSTANT)
     Q_PROPERTY(QString secondaryLabel MEMBER secondaryLabel CONSTANT)
-    Q_PROPERTY(bool showCommunity MEMBER showCommunity CONSTANT)
+    Q_PROPERTY(QString communityLine READ communityLine CONSTANT)
     Q_PROPERTY(bool showsClose MEMBER showsClose CONSTANT)
     Q_PROPERTY(bool keyboardShortcuts MEMBER keyboardShortcuts CONSTANT)
 
@@ -36,6 +36,8 @@ public:
     bool keyboardShortcuts = false;
     QUuid id = QUuid::createUuid();
 
+    /// The line with the link to the community; empty unless it is asked for and the brand has one.
+    QString communityLine() const;
     Q_INVOKABLE void runPrimary() const { run(primaryAction); }
     Q_INVOKABLE void runSecondary() const { run(secondaryAction); }
 

@@ -35,11 +35,11 @@ MessageCard {
         width: parent.width
         topPadding: 14
         spacing: 14
-        visible: card.message.showCommunity
+        visible: card.message.communityLine
         Hairline {}
         LinkText {
             width: parent.width
-            source: localized("community_help_telegram")
+            source: card.message.communityLine
             horizontalAlignment: Text.AlignHCenter
         }
     }

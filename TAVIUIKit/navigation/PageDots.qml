@@ -13,7 +13,7 @@ Row {
 
     spacing: 6
     Accessible.role: Accessible.Indicator
-    Accessible.name: `${value + 1} / ${count}`
+    Accessible.name: localized("a11y_page", value + 1, count)
 
     Repeater {
         model: dots.count

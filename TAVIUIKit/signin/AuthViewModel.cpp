@@ -15,6 +15,7 @@ AuthViewModel::AuthViewModel() : wait_(&AuthWaitProgress::shared())
     if (wait_->state().stage == AuthWaitProgress::Stage::preparing)
         wait_->reset();
     connect(wait_, &AuthWaitProgress::changed, this, &AuthViewModel::changed);
+    language_ = Texts::shared().language.observe([this](const QString &) { Q_EMIT changed(); });
 }
 
 AuthViewModel::~AuthViewModel()

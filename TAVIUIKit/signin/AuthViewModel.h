@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/values/Observation.h"
 #include "TAVIUIKit/signin/DoorAttempt.h"
 
 #include <QtQml/qqmlregistration.h>
@@ -69,5 +70,6 @@ private:
     std::optional<SignInWay> door_;
     bool isInBrowser_ = false;
     QString errorMessage_;
+    Observation language_;
     DoorAttempt attempt_;
 };

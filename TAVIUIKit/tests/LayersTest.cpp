@@ -149,6 +149,43 @@ TEST(Layers, ADialogDismissesBeforeItsActionRuns)
     EXPECT_EQ(scene.value("done"), "dismissed went dismissed cancelled dismissed ");
 }
 
+TEST(Layers, ADoubleClickAnswersOnce)
+{
+    Scene scene(R"(
+        Item {
+            property bool asks: true
+            property int times: 0
+            AlertDialog {
+                value: asks; title: "Question"
+                onDismissed: asks = false
+                actions: AlertAction { text: "Go on"; onTriggered: times++ }
+            }
+        })");
+    scene.click("Go on");
+    scene.set("asks", true);
+    const auto *button = scene.item("Go on");
+    QTest::mouseDClick(&scene.view(), Qt::LeftButton, {}, button->mapToScene({20, 20}).toPoint(), 0);
+    EXPECT_EQ(scene.value("times"), 2);
+}
+
+TEST(Layers, ASheetsOwnWindowGivesWayToALayerAbove)
+{
+    Scene scene(R"(
+        Item {
+            property bool open: false
+            property bool wall: false
+            Sheet { value: open; minimumWidth: 460; Item {} }
+            ModalLayer { z: 100; value: wall; Item {} }
+        })",
+                {320, 480});
+    scene.set("open", true);
+    ASSERT_TRUE(QGuiApplication::modalWindow());
+    scene.set("wall", true);
+    EXPECT_FALSE(QGuiApplication::modalWindow());
+    scene.set("wall", false);
+    EXPECT_TRUE(waitUntil([] { return QGuiApplication::modalWindow(); }));
+}
+
 TEST(Layers, AToastCanBeUndoneByKeyboardOnlyWhileItIsThere)
 {
     Scene scene(R"(

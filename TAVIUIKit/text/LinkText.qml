@@ -10,7 +10,8 @@ TextEdit {
     /// Records of a `text` and, for a link, a `url`.
     property var pieces: source.split(/(\[[^\]]+\]\(\S+?\))/).map(piece => {
         const link = /^\[([^\]]+)\]\((\S+)\)$/.exec(piece)
-        return link ? { text: link[1], url: link[2] } : { text: piece }
+        // An address that came as an argument stands between marks of direction.
+        return link ? { text: link[1], url: link[2].replace(/[\u2068\u2069]/g, "") } : { text: piece }
     })
     property color linkColor: Theme.readable(Theme.linkBlue, Theme.ground)
 

@@ -16,3 +16,8 @@ QList<GeoProvider> GeoProvider::bundled()
         provider(2, "/api/json", {"ipAddress", "countryCode", "countryName", "cityName", "regionName"}),
     };
 }
+
+bool GeoProvider::isAnyEnabled()
+{
+    return std::ranges::any_of(bundled(), &GeoProvider::isEnabled);
+}

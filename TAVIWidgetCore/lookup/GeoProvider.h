@@ -23,4 +23,6 @@ struct GeoProvider {
 
     /// Three kinds of service, each enabled when the deployment's setting "WidgetGeoHosts" names a host for it.
     static QList<GeoProvider> bundled();
+    /// Whether the deployment names any of them.
+    static bool isAnyEnabled();
 };

@@ -8,7 +8,14 @@ struct VPNWidgetSnapshot {
     bool isVPNConnected = false;
     std::optional<GeoResult> geo;
     QDateTime fetchedAt;
+    /// The application is connecting, whatever the tunnel does meanwhile. Only the application says so, and repeats it.
     bool isConnecting = false;
+
+    /// The place holds only for the way on which it was looked up: through the tunnel, or past it.
+    std::optional<GeoResult> geoWhile(bool isConnected) const
+    {
+        return isConnected == isVPNConnected ? geo : std::nullopt;
+    }
 
     /// Nothing for a file that is missing or damaged.
     static std::optional<VPNWidgetSnapshot> load();

@@ -1,4 +1,5 @@
 #include "Platform/files/Files.h"
+#include "Platform/texts/Texts.h"
 #include "VPNService/ProfileStore.h"
 #include "VPNService/tests/ServiceFixture.h"
 
@@ -112,4 +113,13 @@ TEST_F(ProfileChangesTest, DisablingOrRemovingEndsTheTunnel)
     EXPECT_EQ(codeOf(tunnel.start()), 1);
     EXPECT_EQ(codeOf(vpn.reload(profile)), 1);
     EXPECT_EQ(codeOf(vpn.save(profile)), 4);
+}
+
+TEST(ProfilesTest, TheQuestionSpeaksForTheProgramThatAsks)
+{
+    TestWorld world;
+    Texts::shared().language = "hy";
+    await(world.vpn.save(named("a")));
+    const auto &[program, language, profile] = world.vpn.lastQuestion;
+    EXPECT_EQ(QStringList({program, language, profile}), QStringList({QCoreApplication::applicationName(), "hy", "a"}));
 }

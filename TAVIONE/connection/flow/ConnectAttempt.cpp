@@ -9,6 +9,7 @@
 #include "TAVICore/tunnel/TrustZuriruError.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVICore/tunnel/ZuriruEntryRecord.h"
+#include "TAVIONE/connection/ConnectFailureText.h"
 #include "TAVIONE/connection/VPNConnectionClock.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/VPNManagerError.h"
@@ -35,27 +36,20 @@ namespace {
 constexpr auto otherVPNGrace = 1.5s;
 constexpr auto pauseAfterStop = 0.5s;
 
-struct Failure {
-    /// For the person.
-    QString text;
-    /// For reports: a domain, a full stop and a number.
-    QString code;
-};
-
-Failure failureOf(const std::exception_ptr &error)
+/// For reports: a domain, a full stop and a number.
+QString failureCode(const std::exception_ptr &error)
 {
     if (const auto own = errorAs<VPNManagerError>(error))
-        return {own->errorDescription(), formatted(u"VPNError.%d", int(own->code))};
+        return formatted(u"VPNError.%d", int(own->code));
     if (const auto api = errorAs<APIError>(error))
-        return {api->errorDescription(), formatted(u"APIError.%d", int(api->kind))};
+        return formatted(u"APIError.%d", int(api->kind));
     if (const auto system = errorAs<VPNError>(error))
-        return {system->is(VPNError::serviceUnavailable) ? localized("vpn_service_unavailable") : system->text,
-                formatted(u"%s.%d", system->domain, system->code)};
+        return formatted(u"%s.%d", system->domain, system->code);
     if (const auto list = errorAs<ConfigListError>(error))
-        return {describe(error), formatted(u"VPNManager.%d", int(list->code))};
+        return formatted(u"VPNManager.%d", int(list->code));
     if (const auto engine = errorAs<TrustZuriruError>(error))
-        return {describe(error), formatted(u"TrustZuriruError.%d", int(engine->kind))};
-    return {describe(error), reasonOf(error) + ".0"};
+        return formatted(u"TrustZuriruError.%d", int(engine->kind));
+    return reasonOf(error) + ".0";
 }
 
 /// How the location that the service said it served compares with that of the node.
@@ -345,13 +339,12 @@ void ConnectAttempt::fail(const std::exception_ptr &error)
 
     const auto system = errorAs<VPNError>(error);
     if (!system || !system->isPermissionFailure()) {
-        const auto failure = failureOf(error);
         if (isDeviceLimit(error))
             manager_.recovery().burst.cut = {ConnectBurst::Cut::app, "device_limit"};
         else if (system && !system->is(VPNError::connectionFailed))
-            manager_.recovery().burst.serviceTrouble = failure.text;
-        manager_.setStatus({VPNStatus::error, failure.text});
-        manager_.reporter().trackConnectFailure("zuriru_start_failed", failure.code);
+            manager_.recovery().burst.serviceTrouble = connectFailureText(error);
+        manager_.setStatus({VPNStatus::error, connectFailureText(error)});
+        manager_.reporter().trackConnectFailure("zuriru_start_failed", failureCode(error));
         std::rethrow_exception(error);
     }
     const VPNManagerError denied(VPNManagerError::permissionDenied);

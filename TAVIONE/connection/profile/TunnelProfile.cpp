@@ -13,6 +13,7 @@
 #include "TAVICore/tunnel/LivenessGiveUp.h"
 #include "TAVICore/tunnel/ProviderMessages.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
+#include "TAVIONE/connection/ConnectFailureText.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/VPNManagerError.h"
 #include "TAVIONE/connection/channel/ServiceChannel.h"
@@ -369,7 +370,7 @@ Task<std::optional<VPNError>> TunnelProfile::create()
 void TunnelProfile::creationFailed(const VPNError &error)
 {
     AppLogger::vpn.error("Error creating VPN configuration: %s", error.what());
-    manager_.setStatus({VPNStatus::error, error.text});
+    manager_.setStatus({VPNStatus::error, connectFailureText(std::make_exception_ptr(error))});
     manager_.reporter().trackConnectFailure("config_create_failed", codeOf(error));
 }
 

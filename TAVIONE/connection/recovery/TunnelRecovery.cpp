@@ -12,6 +12,7 @@
 #include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/ZuriruFailRecord.h"
+#include "TAVIONE/connection/ConnectFailureText.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/channel/ServiceChannel.h"
 #include "TAVIONE/connection/config/PersonalConfig.h"
@@ -384,7 +385,7 @@ bool TunnelRecovery::endsForGood(bool isTunnelsEnd)
         return false;
     giveUp({.shown = Defeat::error,
             .reason = isFinal ? "start_refused" : *why,
-            .errorText = isFinal ? error->text : manager_.status->message});
+            .errorText = isFinal ? connectFailureText(std::make_exception_ptr(*error)) : manager_.status->message});
     return true;
 }
 
