@@ -16,8 +16,9 @@ TEST_F(LanguageChange, ReachesEveryTextOfTheOpenWindows)
     auto english = Texts::read(Files::read(":/texts/en.properties").value()).values();
     for (const auto &same : Texts::read(Files::read(":/texts/ru.properties").value()))
         english.removeAll(same);
-    // A name, and what the assistant has already said.
-    english.removeAll("TAVIONE");
+    // Names, a card of the service, and what the assistant has already said.
+    for (const auto *text : {"TAVIONE", "Google", "Telegram", "Your account on the web"})
+        english.removeAll(text);
     english.removeAll(localized("ai_chat_welcome_text"));
 
     using enum MacWindowManager::Kind;
