@@ -69,7 +69,11 @@ std::shared_ptr<SecretService> openService(GCancellable *cancellable, GError **e
 {
     auto *service =
         secret_service_open_sync(SECRET_TYPE_SERVICE, nullptr, SECRET_SERVICE_OPEN_SESSION, cancellable, error);
-    return service ? std::shared_ptr<SecretService>(service, g_object_unref) : nullptr;
+    if (!service)
+        return nullptr;
+    // GLib would end the process with the bus.
+    g_dbus_connection_set_exit_on_close(g_dbus_proxy_get_connection(G_DBUS_PROXY(service)), false);
+    return {service, g_object_unref};
 }
 
 /// The collection in which the desktop keeps secrets; a person who never had one has none.
@@ -77,6 +81,17 @@ SecretCollection *defaultCollection(SecretService *service, GCancellable *cancel
 {
     return secret_collection_for_alias_sync(service, SECRET_COLLECTION_DEFAULT, SECRET_COLLECTION_NONE, cancellable,
                                             error);
+}
+
+/// GLib leaves the end of a proxy's clean-up to the context in which it was made, and no loop runs a worker's. So the
+/// calls share one that is run dry after each.
+void runInOwnContext(const std::function<void()> &work)
+{
+    static auto *const context = g_main_context_new();
+    g_main_context_push_thread_default(context);
+    work();
+    while (g_main_context_iteration(context, false)) {}
+    g_main_context_pop_thread_default(context);
 }
 
 /// Counts the item's changes, before and after each: the count is odd while one is under way.
@@ -166,7 +181,7 @@ Keychain::Answer DesktopKeychain::ask(const Call &call)
     QSemaphore done;
     g_autoptr(GCancellable) cancellable = g_cancellable_new();
     worker_.start([&] {
-        answer = askOnWorker(call, cancellable);
+        runInOwnContext([&] { answer = askOnWorker(call, cancellable); });
         done.release();
     });
     const bool answered = done.tryAcquire(1, patience.count());

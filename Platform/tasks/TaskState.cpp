@@ -9,6 +9,8 @@ namespace {
 
 /// The tasks on the stack; more than one only where one of them runs a loop of its own.
 std::vector<TaskState *> stack;
+/// The waits for a task that another wait has begun.
+std::vector<const Wait *> laterWaits;
 
 } // namespace
 
@@ -88,10 +90,19 @@ void TaskState::abandon()
 {
     if (isDone() || abandoned_)
         return;
+    // What a task outside of this one waits for too goes on without it, and so does all that it has called.
+    const auto endsWithThis = [this](const TaskState *task) {
+        const auto isFromOutside = [&](const Wait *wait) {
+            return wait->targetTask_ == task && !isAtOrAbove(wait->who_);
+        };
+        while (task && task != this && std::ranges::none_of(laterWaits, isFromOutside))
+            task = task->above();
+        return task == this;
+    };
     // A coroutine may end its own owner. It is still on the stack then, and so are the closures of those
     // that wait for it: each of them ends, without another line, when the one it waits for has ended.
     for (auto *task : stack) {
-        if (!isAtOrAbove(task))
+        if (!endsWithThis(task))
             continue;
         for (; task != this; task = task->above())
             task->abandoned_ = task->observed_ = true;
@@ -123,6 +134,7 @@ Wait::Wait(std::shared_ptr<Awaited> target, OnCancel onCancel)
 
 Wait::~Wait()
 {
+    std::erase(laterWaits, this);
     if (target_)
         std::erase(target_->waits_, this);
     if (targetTask_ && targetTask_->begunBy_ == this)
@@ -137,6 +149,9 @@ bool Wait::suspend(TaskState &who)
         targetTask_->observed_ = true;
     if (!target_ || target_->done_)
         return false;
+    // It ends here, and could not run what it began.
+    if (who.abandoned_)
+        return true;
     who_ = &who;
     if (targetTask_ && !std::exchange(targetTask_->begun_, true)) {
         targetTask_->begunBy_ = this;
@@ -148,6 +163,8 @@ bool Wait::suspend(TaskState &who)
         who.stepLater();
         return true;
     }
+    if (targetTask_ && targetTask_->begunBy_ && targetTask_->begunBy_ != this)
+        laterWaits.push_back(this);
     who.at_ = this;
     target_->waits_.push_back(this);
     return true;

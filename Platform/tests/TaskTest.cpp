@@ -384,3 +384,38 @@ TEST_F(TaskTest, ATaskOfTwoOwnersEndsWithTheSecond)
     second.endAll();
     EXPECT_THROW(task.result(), TaskEnded);
 }
+
+TEST_F(TaskTest, ATaskThatTwoAwaitOutlivesTheOwnerOfTheFirst)
+{
+    for (const bool endsThatOwnerItself : {false, true}) {
+        TaskOwner first;
+        const auto shared = runTask([&]() -> Task<int> {
+            co_await sleep(1s);
+            if (endsThatOwnerItself)
+                first.endAll();
+            co_return co_await answerAfter(5s, 7);
+        });
+        const auto ended = first.start(waitFor(shared));
+        const auto second = start(waitFor(shared));
+        world.advance(2s);
+        first.endAll();
+        EXPECT_THROW(ended.result(), TaskEnded);
+        world.advance(4s);
+        ASSERT_TRUE(second.isDone());
+        EXPECT_EQ(second.result(), 7);
+    }
+}
+
+TEST_F(TaskTest, ATaskWhoseOwnerHasJustEndedLeavesWhatItAwaitsToOthers)
+{
+    TaskOwner owner;
+    const auto shared = answerAfter(1s, 7);
+    owner.start([&]() -> Task<> {
+        owner.endAll();
+        co_await shared;
+    });
+    const auto second = start(waitFor(shared));
+    world.advance(1s);
+    ASSERT_TRUE(second.isDone());
+    EXPECT_EQ(second.result(), 7);
+}

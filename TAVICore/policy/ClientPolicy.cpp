@@ -82,6 +82,12 @@ std::optional<double> ClientPolicy::absorbedAt()
     return at > 0 ? at : std::nullopt;
 }
 
+static void tell(const ClientPolicy::Log &log, const QString &line)
+{
+    if (log)
+        log(line);
+}
+
 bool ClientPolicy::takeServerReconnect(const Log &log)
 {
     auto &defaults = AppGroup::defaults();
@@ -94,10 +100,11 @@ bool ClientPolicy::takeServerReconnect(const Log &log)
         if (isAllowed)
             moves << now;
         store(defaults, moves);
-        log(formatted(isAllowed ? u"ServerReconnectBudget: allowed (%d/%d in the last hour)"
-                                : u"ServerReconnectBudget: %d/%d moves off a working tunnel in the last hour — "
-                                  "refusing this one",
-                      moves.size(), cap));
+        tell(log,
+             formatted(isAllowed ? u"ServerReconnectBudget: allowed (%d/%d in the last hour)"
+                                 : u"ServerReconnectBudget: %d/%d moves off a working tunnel in the last hour — "
+                                   "refusing this one",
+                       moves.size(), cap));
         return isAllowed;
     });
 }
@@ -129,18 +136,19 @@ bool ClientPolicy::takeReplacementAsk(const Log &log)
             const QString why = age < 0 ? "timestamp is in the future"
                 : askedAt > 0           ? formatted(u"%ds old", qint64(age))
                                         : "no timestamp";
-            log(formatted(u"ReplacementChain: series expired (%s) — starting a fresh one", why));
+            tell(log, formatted(u"ReplacementChain: series expired (%s) — starting a fresh one", why));
             defaults.remove(exhaustionReportedKey);
             asks = 0;
         }
         if (asks < cap) {
             defaults.set(asksKey, asks + 1);
             defaults.set(askedAtKey, now);
-            log(formatted(u"ReplacementChain: asking for a replacement (%d/%d in this series)", asks + 1, cap));
+            tell(log, formatted(u"ReplacementChain: asking for a replacement (%d/%d in this series)", asks + 1, cap));
             return true;
         }
-        log(formatted(u"ReplacementChain: already asked %d/%d in this series; a new one starts %ds from now", asks, cap,
-                      qint64(window - age)));
+        tell(log,
+             formatted(u"ReplacementChain: already asked %d/%d in this series; a new one starts %ds from now", asks,
+                       cap, qint64(window - age)));
         if (!defaults.get(exhaustionReportedKey, false)) {
             defaults.set(exhaustionReportedKey, true);
             queueClientEvent({.key = "replacement_chain_exhausted",

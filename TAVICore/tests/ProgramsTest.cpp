@@ -20,7 +20,7 @@ TEST(ProgramsTest, ShareThePolicyItsBudgetsAndTheLanguage)
             ClientPolicy::absorb({{knob, 100 + i}});
             LocalizationManager::shared().setLanguage(language);
             queueClientEvent({.key = language});
-            if (ClientPolicy::takeServerReconnect([](const QString &) {}))
+            if (ClientPolicy::takeServerReconnect({}))
                 AppGroup::defaults().update<int>("moves", [](auto moves) { return moves.value_or(0) + 1; });
         }
     };

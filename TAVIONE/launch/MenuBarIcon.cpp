@@ -73,8 +73,12 @@ QImage MenuBarIcon::pictureFor(const VPNStatus &status, int size)
 
 void MenuBarIcon::draw()
 {
-    QIcon icon;
-    for (const int size : {16, 22, 24, 32, 48})
-        icon.addPixmap(QPixmap::fromImage(pictureFor(shownStatus(), size)));
-    icon_.setIcon(icon);
+    const VPNStatus status = shownStatus();
+    auto &icon = icons_[symbolFor(status)];
+    if (icon.isNull()) {
+        for (const int size : {16, 22, 24, 32, 48})
+            icon.addPixmap(QPixmap::fromImage(pictureFor(status, size)));
+    }
+    if (icon.cacheKey() != icon_.icon().cacheKey())
+        icon_.setIcon(icon);
 }

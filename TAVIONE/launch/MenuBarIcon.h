@@ -24,6 +24,8 @@ private:
 
     QMenu menu_;
     QSystemTrayIcon icon_;
+    /// By symbol. The tray keeps something of every new icon that it is given.
+    QHash<QString, QIcon> icons_;
     Observation status_;
     Observation language_;
     Timer idle_;
