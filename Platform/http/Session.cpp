@@ -114,7 +114,8 @@ struct Session::Transfers {
             auto response = co_await exchange.answer();
             response.isAnonymous = isAnonymous;
             const auto next = exchange.redirect();
-            if (next.isEmpty() || !QList{301, 302, 303, 307, 308}.contains(response.status))
+            if (!options.followsRedirects || next.isEmpty()
+                || !QList{301, 302, 303, 307, 308}.contains(response.status))
                 co_return response;
             if (isStranger(request.url, next, options)) {
                 request.headers = harmless(request.headers);

@@ -28,6 +28,8 @@ struct SessionOptions {
     qsizetype largestReply = 16 << 20;
     /// The hosts of one service, among which a redirect keeps all of a request.
     std::function<bool(const QString &host)> isOwnHost;
+    /// Otherwise a redirect is an answer like any other.
+    bool followsRedirects = true;
 };
 
 /// Sends HTTP requests, and keeps their connections for the next ones but nothing else: no cookies, no

@@ -4,5 +4,5 @@
 inline bool isWebAddress(const QString &text)
 {
     const QUrl url(text);
-    return (url.scheme() == "https" || url.scheme() == "http") && !url.host().isEmpty();
+    return url.isValid() && (url.scheme() == "https" || url.scheme() == "http") && !url.host().isEmpty();
 }

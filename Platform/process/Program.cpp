@@ -2,14 +2,10 @@
 
 #include "Platform/files/Files.h"
 #include "Platform/json/Json.h"
+#include "Platform/process/DeployedSettings.h"
 #include "Platform/world/World.h"
 
 namespace {
-
-QJsonObject objectIn(const QString &path)
-{
-    return tryDecode<QJsonObject>(Files::read(path).value_or(QByteArray())).value_or(QJsonObject());
-}
 
 QString threeNumbers(const QString &version)
 {
@@ -43,7 +39,7 @@ Program::Program()
     if (preferredLanguages.value(0, "C") == "C")
         preferredLanguages = {"en"};
 
-    const auto facts = objectIn(":/program.json");
+    const auto facts = tryDecode<QJsonObject>(Files::read(":/program.json").value_or("")).value_or(QJsonObject());
     version = facts["version"].toString();
     build = facts["build"].toString();
 
@@ -55,8 +51,7 @@ Program::Program()
     identifier = extension.toString(brandIdentifier);
 
     settings = brand["Settings"].toObject();
-    const auto deployed = objectIn(
-        qEnvironmentVariable("BRAND_SETTINGS", QString("/etc/%1/settings.json").arg(facts["name"].toString())));
+    const auto deployed = DeployedSettings::read();
     for (auto setting = deployed.begin(); setting != deployed.end(); ++setting)
         settings.insert(setting.key(), setting.value());
 }

@@ -46,6 +46,7 @@ TEST(Desktop, OpensOnlyPagesAndItsOwnLinks)
     const QStringList bad{"",
                           "web_site_url",
                           "https://",
+                          "http://p:b",
                           "https:/etc/passwd",
                           "file:///etc/passwd",
                           "smb://host/x",

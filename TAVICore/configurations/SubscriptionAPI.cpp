@@ -40,7 +40,7 @@ static std::optional<QString> nameOf(const Headers &headers, const QStringList &
     QStringList names;
     for (const auto &config : configs) {
         if (const auto hash = config.lastIndexOf('#'); hash >= 0)
-            names << QUrl::fromPercentEncoding(config.sliced(hash + 1).toUtf8());
+            names << percentDecoded(config.sliced(hash + 1));
     }
     if (names.size() == 1)
         return names.first();

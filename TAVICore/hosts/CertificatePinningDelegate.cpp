@@ -1,10 +1,25 @@
 #include "TAVICore/hosts/CertificatePinningDelegate.h"
 
+#include "Platform/process/DeployedSettings.h"
 #include "Platform/trust/Trust.h"
+#include "Platform/world/World.h"
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/hosts/APIHosts.h"
 #include "TAVICore/hosts/SignedAPIHosts.h"
 #include "TAVICore/log/AppLogger.h"
+
+namespace {
+
+/// As a service of the world it is made, and so logged, once.
+struct MissingPinsNotice {
+    MissingPinsNotice()
+    {
+        AppLogger::ssl.error("%s names no \"APIKeyPins\": every request to the service is refused",
+                             DeployedSettings::path());
+    }
+};
+
+} // namespace
 
 TrustAnswer CertificatePinningDelegate::operator()(const QString &host, const QList<QSslCertificate> &presented) const
 {
@@ -21,6 +36,8 @@ TrustAnswer CertificatePinningDelegate::operator()(const QString &host, const QL
 
 bool CertificatePinningDelegate::matchesPin(const QList<QSslCertificate> &chain, const QString &host)
 {
+    if (BrandConfig::current().apiKeyPins.isEmpty())
+        World::shared<MissingPinsNotice>();
     const auto carries = [](const QSslCertificate &certificate, const QStringList &pins) {
         return pins.contains(QString::fromLatin1(publicKeyPin(certificate)));
     };

@@ -22,7 +22,7 @@ DirectIPHTTPClient &DirectIPHTTPClient::shared()
 }
 
 DirectIPHTTPClient::DirectIPHTTPClient()
-    : session_({.trust = judge, .route = APIHosts::shared().route, .isOwnHost = APIHosts::isOwnHost})
+    : session_({.trust = judge, .route = APIHosts::shared().route, .followsRedirects = false})
 {
 }
 

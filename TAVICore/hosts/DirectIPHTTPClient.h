@@ -9,7 +9,7 @@ public:
     static DirectIPHTTPClient &shared();
     DirectIPHTTPClient();
 
-    /// The limit counts for the whole exchange. Throws URLError.
+    /// The limit counts for the whole exchange. Redirects aren't followed. Throws URLError.
     Task<Response> perform(Request request, QString ip, Seconds limit);
 
 private:

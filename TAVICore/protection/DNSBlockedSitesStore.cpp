@@ -97,7 +97,9 @@ Task<Sites> DNSBlockedSitesStore::entriesInBackground()
 
 void DNSBlockedSitesStore::clear()
 {
-    AppGroup::defaults().set(clearedAtKey, Clock::shared().now());
+    // What was blocked while the clock ran ahead is later than now.
+    const double now = Clock::shared().now();
+    AppGroup::defaults().set(clearedAtKey, std::max(now, readSites(path(), now, 0).value(0).lastAt));
 }
 
 double DNSBlockedSitesStore::clearedAt()

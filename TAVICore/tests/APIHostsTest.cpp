@@ -1,4 +1,6 @@
 #include "TAVICore/hosts/APIHosts.h"
+#include "Platform/process/DeployedSettings.h"
+#include "Platform/testing/RecordedLog.h"
 #include "Platform/testing/TestServer.h"
 #include "Platform/testing/TestWorld.h"
 #include "Platform/trust/Trust.h"
@@ -251,6 +253,25 @@ TEST_F(APIHostsTest, TheSignedListAddsPinsAndAddresses)
     DirectIPHTTPClient fresh;
     EXPECT_EQ(errorOf(start(fresh.perform({.url = url("main.example")}, "127.0.0.1", 5s))),
               URLError::SecureConnectionFailed);
+}
+
+TEST_F(APIHostsTest, AnAddressThatRedirectsHasAnswered)
+{
+    main->answer = [](const Request &) {
+        TestAnswer answer{302};
+        answer.headers.set("Location", "https://nowhere.example/");
+        return answer;
+    };
+    EXPECT_EQ(await(DirectIPHTTPClient::shared().perform({.url = url("main.example")}, "127.0.0.1", 5s)).status, 302);
+}
+
+TEST(MissingPinsTest, EveryServerIsRefusedAndTheLogSaysWhyOnce)
+{
+    const TestWorld world;
+    const RecordedLog log;
+    for (int request = 0; request < 2; ++request)
+        EXPECT_FALSE(CertificatePinningDelegate::matchesPin({TestAuthority().certificate()}, "main.example"));
+    EXPECT_EQ(log.lines().filter("APIKeyPins").filter(DeployedSettings::path()).size(), 1);
 }
 
 TEST_F(APIHostsTest, CancellingEndsEveryAttemptUnreported)

@@ -143,6 +143,18 @@ TEST_F(DNSFilterTest, WhatWasClearedDoesNotComeBack)
     block("new.example");
     sink.flushNow();
     EXPECT_EQ(totals().keys(), QStringList{"new.example|1.1"});
+
+    // Blocked under such a clock.
+    world.clock.jump(48h);
+    block("ahead.example");
+    sink.flushNow();
+    world.clock.jump(-48h);
+    Sites::clear();
+    Sites::clear();
+    EXPECT_TRUE(totals().isEmpty());
+    block("last.example");
+    sink.flushNow();
+    EXPECT_EQ(totals().keys(), QStringList{"last.example|1.1"});
 }
 
 TEST_F(DNSFilterTest, CountsOfAnAccountThatHasLeftAreNotWrittenAtTheStop)

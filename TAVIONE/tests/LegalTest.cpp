@@ -14,6 +14,8 @@
 #include <gtest/gtest.h>
 
 #include <QQuickView>
+#include <QTextDocument>
+#include <QTextTable>
 
 TEST(LegalTest, NothingThatLoadsOrRunsIsKeptOfTheServicesHTML)
 {
@@ -22,7 +24,7 @@ TEST(LegalTest, NothingThatLoadsOrRunsIsKeptOfTheServicesHTML)
         {"a<img src=https://t.example/p.png>b<link rel=stylesheet href=file:///x>", "ab"},
         {"<style>@import 'x';</style><script>go('<p>')</script><!-- <p> -->text<style>open", "text"},
         {"<table background=x><td colspan='2' background=\"x\">1",
-         R"(<table width="100%" cellspacing="0"><td colspan="2">1)"},
+         R"(<table width="100%" cellspacing="0"><tr><td colspan="2">1)"},
         {"<a href='https://a.example/?x=1&amp;y' style=s>a</a>", R"(<a href="https://a.example/?x=1&amp;y">a</a>)"},
         {R"(<a href="mailto:a@b.example">a</a>)", R"(<a href="mailto:a@b.example">a</a>)"},
         {R"(<a href='https://a.example/"style="x'>a)", R"(<a href="https://a.example/">a)"},
@@ -43,6 +45,27 @@ TEST(LegalTest, WhatIsNestedTooDeepToBeLaidOutKeepsOnlyItsText)
     EXPECT_EQ(tables.count('#'), 30);
     EXPECT_EQ(plainHTML(QString("<div>").repeated(1000)).count("<div"), 64);
     EXPECT_EQ(plainHTML("<table>" + QString("<tr><td><p>#").repeated(100)).count("<p>"), 100);
+}
+
+TEST(LegalTest, TablesWithTooManyCellsGoOnAsText)
+{
+    const QString spanning = "<tr><td colspan=99 rowspan=99>#";
+    for (const QString &html :
+         QStringList{"<table>" + spanning.repeated(100), spanning.repeated(100),
+                     ("<table>" + spanning + "</table>").repeated(100),
+                     "<table><tr>" + QString("<td>#").repeated(500) + QString("<tr><td>#").repeated(500),
+                     "<table>" + QString("<td rowspan=99>#</td></tr>").repeated(500)}) {
+        QTextDocument document;
+        document.setHtml(plainHTML(html));
+        int cells = 0;
+        for (auto *frame : document.rootFrame()->childFrames()) {
+            if (const auto *table = qobject_cast<QTextTable *>(frame))
+                cells += table->rows() * table->columns();
+        }
+        EXPECT_LE(cells, 5000) << qPrintable(html.left(50));
+        EXPECT_EQ(document.toPlainText().count('#'), html.count('#')) << qPrintable(html.left(50));
+    }
+    EXPECT_EQ(plainHTML("<table>" + QString("<tr><td colspan=2><td><td>").repeated(300)).count("<td"), 900);
 }
 
 TEST(LegalTest, ADocumentIsKeptForADayInItsLanguage)

@@ -5,7 +5,7 @@
 #include <QPainter>
 #include <QQuickWindow>
 
-static void goToWidest(QImageReader &reader)
+static int goToWidest(QImageReader &reader)
 {
     constexpr int mostImages = 16;
     int chosen = 0;
@@ -14,6 +14,15 @@ static void goToWidest(QImageReader &reader)
             std::tie(chosen, widest) = std::pair(i, width);
     }
     reader.jumpToImage(chosen);
+    return chosen;
+}
+
+/// The bytes from one of an icon file's pictures on.
+static QByteArray pictureIn(const QByteArray &icon, int number)
+{
+    constexpr int headerSize = 6, entrySize = 16, offsetAt = 12;
+    const auto offset = icon.mid(headerSize + number * entrySize + offsetAt, 4).leftJustified(4, '\0');
+    return icon.mid(qFromLittleEndian<quint32>(offset.constData()));
 }
 
 QImage readRaster(QByteArray data, int largestSide)
@@ -25,8 +34,11 @@ QImage readRaster(QByteArray data, int largestSide)
         return {};
     QImageReader reader(&buffer, format);
     reader.setAutoTransform(true);
-    if (format == "ico")
-        goToWidest(reader);
+    if (format == "ico") {
+        // The size that an icon claims says nothing of the PNG that it wraps.
+        if (const auto picture = pictureIn(data, goToWidest(reader)); picture.startsWith("\x89PNG"))
+            return readRaster(picture, largestSide);
+    }
     const auto size = reader.size();
     const int side = std::max(size.width(), size.height());
     // Qt's own limit goes by the scaled size, but a JPEG of 300 bytes takes gigabytes on its way there.
