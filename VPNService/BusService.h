@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/process/EndSignals.h"
+#include "VPNService/LogoutWatch.h"
 #include "VPNService/VPNService.h"
 
 #include <QDBusConnection>
@@ -28,5 +29,6 @@ private:
     QDBusConnection bus_ = QDBusConnection::sessionBus();
     VPNService service_;
     EndSignals signals_{[this] { end(); }};
+    LogoutWatch logout_{[this] { end(); }};
     TaskOwner tasks_;
 };

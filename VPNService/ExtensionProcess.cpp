@@ -8,12 +8,11 @@
 static QString programOf(const QString &provider)
 {
     const QDir own(QCoreApplication::applicationDirPath());
-    const auto &extensions = Program::shared().extensions;
-    for (const auto &name : extensions.keys()) {
-        if (extensions[name] == provider)
-            return own.filePath(own.exists(name) ? name : QString("../%1/%1").arg(name));
-    }
-    return {};
+    // The brand's other extensions run no tunnel.
+    const QString name = "ZuriruExt";
+    if (Program::shared().extensions.value(name) != provider)
+        return {};
+    return own.filePath(own.exists(name) ? name : QString("../%1/%1").arg(name));
 }
 
 bool ExtensionProcess::canStart(const QString &provider)

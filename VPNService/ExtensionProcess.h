@@ -2,7 +2,7 @@
 
 #include "VPNService/ExtensionLine.h"
 
-/// An extension as a child process. Only those that the brand names are started, whatever a profile says.
+/// An extension as a child process. Only the brand's tunnel is started, whatever a profile says.
 class ExtensionProcess : public ExtensionLine {
 public:
     explicit ExtensionProcess(const QString &provider);

@@ -8,7 +8,13 @@ namespace {
 
 VPNError failure(const QString &verb)
 {
-    return {VPNError::configurationReadWriteFailed, "The VPN profiles can't be " + verb};
+    return {VPNError::storageFailed, "The VPN profiles can't be " + verb};
+}
+
+std::optional<QString> pathIfAny()
+{
+    const auto folder = Files::shared().container(VPNBus::name());
+    return folder ? std::optional(*folder + "/profiles.json") : std::nullopt;
 }
 
 QList<StoredProfile> read(const QString &path)
@@ -29,10 +35,9 @@ QList<StoredProfile> read(const QString &path)
 
 QString ProfileStore::path()
 {
-    const auto folder = Files::shared().container(VPNBus::name());
-    if (!folder)
-        throw failure("reached");
-    return *folder + "/profiles.json";
+    if (const auto file = pathIfAny())
+        return *file;
+    throw failure("reached");
 }
 
 const QList<StoredProfile> &ProfileStore::all()
@@ -56,19 +61,48 @@ void ProfileStore::put(const StoredProfile &profile)
         *found = profile;
     else
         profiles << profile;
-    write(profiles);
+    if (write(profiles))
+        return;
+    keepSwitchOff(profile);
+    if (profiles != all())
+        throw failure("written");
 }
 
 void ProfileStore::remove(const QString &id)
 {
     auto profiles = all();
     profiles.removeIf([&](const StoredProfile &profile) { return profile.id == id; });
-    write(profiles);
+    if (!write(profiles) && profiles != all())
+        throw failure("written");
 }
 
-void ProfileStore::write(const QList<StoredProfile> &profiles)
+void ProfileStore::catchUp()
 {
-    if (!Files::replace(path(), encode(profiles)))
-        throw failure("written");
+    if (retry_)
+        write(all());
+}
+
+bool ProfileStore::write(const QList<StoredProfile> &profiles)
+{
+    if (profiles == all() && !retry_)
+        return true;
+    if (const auto file = pathIfAny(); !file || !Files::replace(*file, encode(profiles)))
+        return false;
     profiles_ = profiles;
+    retry_.reset();
+    return true;
+}
+
+void ProfileStore::keepSwitchOff(const StoredProfile &wanted)
+{
+    const auto kept = std::ranges::find(*profiles_, wanted.id, &StoredProfile::id);
+    if (kept == profiles_->end())
+        return;
+    const auto before = kept->settings;
+    kept->settings.isEnabled &= wanted.settings.isEnabled;
+    kept->settings.isOnDemandEnabled &= wanted.settings.isOnDemandEnabled;
+    if (kept->settings == before)
+        return;
+    Logger("VPNService").error("A switch-off can't be written; it holds in memory until it can");
+    retry_ = Clock::shared().every(retryPeriod, [this] { catchUp(); });
 }

@@ -1,23 +1,32 @@
 #pragma once
 
+#include "Platform/time/Clock.h"
 #include "Platform/vpn/VPNMessages.h"
 
 /// The brand's profiles, in one file for their owner only. What can't be read or written throws VPNError, and
-/// changes nothing.
+/// changes nothing but a switch-off: that holds in memory, and is written as soon as the file takes it.
 class ProfileStore {
 public:
+    static constexpr auto retryPeriod = 60s;
+
     /// The oldest first.
     const QList<StoredProfile> &all();
     std::optional<StoredProfile> find(const QString &id);
 
-    /// Takes the place of the one with its id, or comes last.
+    /// Takes the place of the one with its id, or comes last. Doesn't fail where all that changes is that the profile
+    /// is disarmed or disabled.
     void put(const StoredProfile &profile);
     void remove(const QString &id);
+    /// Tries to write a switch-off that the file has refused. Never throws.
+    void catchUp();
 
     static QString path();
 
 private:
-    void write(const QList<StoredProfile> &profiles);
+    bool write(const QList<StoredProfile> &profiles);
+    void keepSwitchOff(const StoredProfile &wanted);
 
     std::optional<QList<StoredProfile>> profiles_;
+    /// Runs while the file is behind.
+    std::optional<Timer> retry_;
 };

@@ -80,6 +80,7 @@ void Tunnel::receive(const ExtensionReport &report)
     } else if (isActive(state_.status)) {
         // What crossed our stop on its way is no longer news.
         state_.deviceName = report.state->deviceName;
+        state_.networkSettings = report.state->networkSettings;
         setStatus(report.state->status);
     }
 }
@@ -106,6 +107,7 @@ void Tunnel::finish(const std::optional<VPNError> &error)
     limit_ = Clock::shared().after(idleLife, [this] { extension_.reset(); });
     state_.lastError = error;
     state_.deviceName.clear();
+    state_.networkSettings.reset();
     setStatus(TunnelStatus::disconnected);
     for (const auto &[question, reply] : std::exchange(questions_, {}))
         reply(answerWhenDown(state_.profile));

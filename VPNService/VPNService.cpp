@@ -80,7 +80,11 @@ Task<> VPNService::addWithPermission(VPNSettings settings, PermissionRequest ask
             question_ = surroundings_.askPermission({asker.program, asker.language, settings.name});
         if (!co_await question_)
             throw VPNError(VPNError::configurationReadWriteFailed, "permission denied");
-        reply(describe({add(settings)}));
+        // A program that was started anew meanwhile has asked twice for one profile.
+        const auto profiles = profiles_.all();
+        const auto twin = std::ranges::find(profiles, settings.provider,
+                                            [](const StoredProfile &profile) { return profile.settings.provider; });
+        reply(describe({twin == profiles.end() ? add(settings) : change(twin->id, toJson(settings).toObject())}));
     } catch (...) {
         reply({VPNError::from(std::current_exception())});
     }
@@ -99,10 +103,12 @@ StoredProfile VPNService::change(const QString &id, const QJsonObject &changes)
 {
     auto profile = stored(id, VPNError::configurationStale);
     profile.settings = changed(profile.settings, changes);
-    profiles_.put(profile);
+    // First, since disabling counts also when the rest can't be written.
     if (!profile.settings.isEnabled)
         tunnel_.stop(id, StopReason::configurationDisabled);
-    onDemand_->reconsider();
+    profiles_.put(profile);
+    if (onDemand_)
+        onDemand_->reconsider();
     return profile;
 }
 
@@ -126,6 +132,7 @@ void VPNService::start(const QString &id, const TunnelOptions &options)
 Task<> VPNService::end()
 {
     onDemand_.reset();
+    profiles_.catchUp();
     tunnel_.stopAny(StopReason::userLogout);
     if (!tunnel_.isDown())
         co_await ended_;

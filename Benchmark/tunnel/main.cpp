@@ -53,7 +53,8 @@ int main(int argc, char **argv)
     StandInEngine standIn;
     TunnelEngine engine(&standIn);
     const auto document = TrustZuriruConfig::parse(profile.configuration["config"])->tomlString();
-    const auto own = measure([&] { await(engine.start(document)); }, [&] { await(engine.stop()); });
+    const auto readProfile = [&] { return QMap<QString, QString>{{"config", document}}; };
+    const auto own = measure([&] { await(engine.start(document, readProfile)); }, [&] { await(engine.stop()); });
     const auto cold = measure(rise, [&] {
         world.killExtension();
         until(TunnelStatus::disconnected);

@@ -106,6 +106,8 @@ Task<StandInEngine::Line> StandInEngine::rise(QString text)
     } catch (const std::runtime_error &error) {
         throw failure(rejected, error.what());
     }
+    if (listener_->profileConfiguration().value("config") != text)
+        throw failure(rejected, "The profile holds another document");
     level_ = document.logLevel;
     const auto line = co_await reachNode(document);
     co_await withTimeout(document.healthCheckTimeout, exchange(line, greetingOf(document)));
@@ -128,6 +130,8 @@ Task<StandInEngine::Line> StandInEngine::reachNode(StrictDocument document)
             const auto ping = QString::number(qint64((Clock::shared().uptime() - began) / 1ms));
             log(LogLevel::debug,
                 QString("Selected endpoint: tls://%1 (%2) (%3 ms)").arg(document.hostname, text, ping));
+            document.network.remoteAddress = address.host.toString();
+            listener_->announced(document.network);
             co_return line;
         } catch (...) {
             error = std::current_exception();

@@ -7,10 +7,10 @@
 
 class Connection;
 
-/// A tunnel engine for `./run` and the tests. It reads its document strictly, shakes hands with one of DevService's
-/// nodes, and keeps that line busy; but it has no device and carries nothing of the person's. DNS queries that are
-/// sent through it are answered by itself. With resolvers that filter, each start looks up a few made-up sites, and
-/// reports those that the document doesn't let pass.
+/// A tunnel engine for `./run` and the tests. It reads its document strictly, in the profile too, shakes hands with one
+/// of DevService's nodes, and keeps that line busy; but it has no device and carries nothing of the person's. DNS
+/// queries that are sent through it are answered by itself. With resolvers that filter, each start looks up a few
+/// made-up sites, and reports those that the document doesn't let pass.
 class StandInEngine : public EnginePlugin {
 public:
     static constexpr auto beat = 0.25s;

@@ -82,7 +82,7 @@ Table parse(const QString &text)
     }
 }
 
-void checkRouting(Table &top)
+NetworkSettings readNetwork(Table &top)
 {
     top.oneOf("vpn_mode", {"general", "selective"});
     for (const auto *key : {"killswitch_enabled", "post_quantum_group_enabled", "exclusions_tcp_early_ack_enabled"})
@@ -91,16 +91,19 @@ void checkRouting(Table &top)
 
     auto listener = top.table("listener");
     auto tun = listener.table("tun");
-    for (const auto *key : {"included_routes", "excluded_routes"})
-        tun.texts(key, [](const QString &route) { return QHostAddress::parseSubnet(route).second >= 0; });
-    tun.positive("mtu_size");
+    NetworkSettings network{.dnsServers = top.texts("dns_upstreams"), .mtu = int(tun.positive("mtu_size"))};
+    const auto isRoute = [](const QString &route) { return QHostAddress::parseSubnet(route).second >= 0; };
+    for (const auto &route : tun.texts("included_routes", isRoute))
+        (route.contains(':') ? network.ipv6 : network.ipv4).includedRoutes << route;
+    for (const auto &route : tun.texts("excluded_routes", isRoute))
+        (route.contains(':') ? network.ipv6 : network.ipv4).excludedRoutes << route;
     tun.finish();
     listener.finish();
+    return network;
 }
 
-std::optional<StrictDocument::Filter> readDNS(Table &top)
+std::optional<StrictDocument::Filter> readFilter(Table &top)
 {
-    top.texts("dns_upstreams");
     if (!top.has("dns_fallback_upstreams"))
         return std::nullopt;
     top.texts("dns_fallback_upstreams");
@@ -134,7 +137,8 @@ StrictDocument StrictDocument::read(const QString &text)
         .password = endpoint.text("password"),
         .skipVerification = endpoint.flag("skip_verification"),
         .certificate = endpoint.text("certificate"),
-        .filter = readDNS(top)};
+        .network = readNetwork(top),
+        .filter = readFilter(top)};
     require(!document.hostname.isEmpty(), "hostname");
     require(!document.addresses.isEmpty(), "addresses");
     endpoint.text("name");
@@ -145,8 +149,6 @@ StrictDocument StrictDocument::read(const QString &text)
     endpoint.oneOf("upstream_protocol", {"http2", "http3"});
     endpoint.oneOf("upstream_fallback_protocol", {"", "http2", "http3"});
     endpoint.finish();
-
-    checkRouting(top);
     top.finish();
     return document;
 }

@@ -20,6 +20,9 @@ struct StrictDocument {
     /// In PEM; where there is one, it alone is trusted.
     QString certificate;
 
+    /// All but the remote address, which is the one of the addresses that answers.
+    NetworkSettings network;
+
     struct Filter {
         QStringList offCodes;
         QStringList adsAllowedOn;

@@ -6,7 +6,7 @@
 /// The library has a copy of Platform, and so a world, of its own.
 class StandInPlugin : public QObject, private World, public StandInEngine {
     Q_OBJECT
-    Q_PLUGIN_METADATA(IID "vpn.EnginePlugin/1")
+    Q_PLUGIN_METADATA(IID "vpn.EnginePlugin/2")
     Q_INTERFACES(EnginePlugin)
 };
 

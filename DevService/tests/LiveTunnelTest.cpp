@@ -3,12 +3,15 @@
 #include "DevService/testing/LiveWorld.h"
 #include "Platform/files/Files.h"
 #include "Platform/json/Json.h"
+#include "Platform/process/Program.h"
+#include "Platform/testing/FullDisk.h"
 #include "Platform/testing/OtherProcess.h"
 #include "Platform/vpn/VPNClient.h"
 #include "Platform/vpn/VPNMessages.h"
 #include "TAVICore/account/SignInAPI.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVICore/tunnel/DesiredState.h"
+#include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVICore/tunnel/ZuriruEntryRecord.h"
 #include "TAVICore/tunnel/ZuriruLifeRecord.h"
@@ -107,6 +110,10 @@ TEST(LiveTunnelTest, RisesAnswersAndSurvivesTheProgramThatStartedIt)
     EXPECT_EQ(live.service.tunnels(), QStringList{"nl-ams.localhost"});
     EXPECT_EQ(ZuriruEntryRecord::lastEntry()->address, live.service.catalogue.entryFor("").addresses.first());
 
+    const auto network = live.tunnel.networkSettings().value();
+    EXPECT_EQ(network.mtu, 1420);
+    EXPECT_EQ(network.ipv4.includedRoutes + network.ipv6.includedRoutes, (QStringList{"0.0.0.0/0", "::/0"}));
+
     const auto extension = live.extensionId();
     live.tunnel.stop();
     await(live.tunnel.start());
@@ -117,7 +124,7 @@ TEST(LiveTunnelTest, RisesAnswersAndSurvivesTheProgramThatStartedIt)
     kill(pid_t(extension), SIGTERM);
     live.vpnService.end();
     live.expect({disconnecting, disconnected});
-    EXPECT_FALSE(live.tunnel.lastError());
+    EXPECT_FALSE(live.tunnel.lastError() || live.tunnel.networkSettings());
     EXPECT_EQ(lastCleanStopReason(), "12");
     EXPECT_NE(kill(pid_t(extension), 0), 0);
 }
@@ -145,9 +152,22 @@ TEST(LiveTunnelTest, ComesBackWhenArmedAndStaysDownWhenNot)
     DesiredState::set(false, "test");
     live.arm(true);
     live.expect({connecting, disconnected});
-    EXPECT_EQ(live.tunnel.lastError()->code, -4);
+    EXPECT_TRUE(live.tunnel.lastError()->is(VPNError::extensionLost)) << "a refusal hides no earlier reason";
     DesiredState::set(true, "test");
     live.expect({connecting, connected});
+}
+
+TEST(LiveTunnelTest, AStoredProfileConnectsOnAFullDisk)
+{
+    Live live;
+    TunnelConfigFile::write(live.profile.configuration["config"]);
+    const FullDisk forTheServiceAndItsExtension(live.vpnService.processId());
+    live.profile = await(live.vpn.save(live.profile));
+    await(live.tunnel.start());
+    live.expect({connecting, connected});
+    live.profile.name = "Renamed";
+    EXPECT_THROW(await(live.vpn.save(live.profile)), VPNError);
+    EXPECT_TRUE(Files::read(*Files::shared().container(VPNBus::name()) + "/profiles.json")->contains("Live"));
 }
 
 TEST(LiveTunnelTest, TheExtensionAsksTheServiceByItselfAndMoves)
@@ -194,12 +214,15 @@ TEST(LiveTunnelTest, WithoutAnEngineNothingRises)
     EXPECT_TRUE(live.tunnel.lastError()->isFinal);
 }
 
-TEST(LiveTunnelTest, OnlyTheBrandsExtensionsAreStarted)
+TEST(LiveTunnelTest, OnlyTheBrandsTunnelIsStarted)
 {
     Live live;
-    live.profile.provider = "/bin/cat";
-    live.profile = await(live.vpn.save(live.profile));
-    await(live.tunnel.start());
-    live.expect({connecting, disconnected});
-    EXPECT_TRUE(live.tunnel.lastError()->is(VPNError::extensionLost));
+    for (const auto &provider : {QString("/bin/cat"), Program::shared().extensions.value("StatusWidget").toString()}) {
+        EXPECT_THROW(await(live.vpn.activate(provider)), VPNError);
+        live.profile.provider = provider;
+        live.profile = await(live.vpn.save(live.profile));
+        await(live.tunnel.start());
+        live.expect({connecting, disconnected});
+        EXPECT_TRUE(live.tunnel.lastError()->is(VPNError::extensionLost));
+    }
 }

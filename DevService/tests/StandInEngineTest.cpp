@@ -13,11 +13,15 @@ namespace {
 
 class StandInEngineTest : public testing::Test {
 protected:
+    Task<> raise(const QString &document)
+    {
+        return engine.start(document, [=] { return QMap<QString, QString>{{"config", document}}; });
+    }
     /// Empty when the tunnel rose; it is stopped again.
     QString failureOf(const QString &document)
     {
         try {
-            await(engine.start(document));
+            await(raise(document));
             await(engine.stop());
             return {};
         } catch (const VPNError &error) {
@@ -53,7 +57,7 @@ TEST_F(StandInEngineTest, RisesReportsAndAnswersUntilItFallsSilentOrFails)
     const auto givingUp = engine.observeGivingUp([&](const auto &) { gaveUp = true; });
     EXPECT_FALSE(isAlive());
     config.logLevel = TrustZuriruConfig::LogLevel::debug;
-    await(engine.start(config.tomlString()));
+    await(raise(config.tomlString()));
     EXPECT_TRUE(lines.value(0).startsWith("Selected endpoint: tls://nl-ams.localhost (127.0.0.1:"));
     EXPECT_TRUE(isAlive());
     beatUntil([&] { return engine.traffic().receivedBytes > 8192; });
@@ -97,6 +101,7 @@ TEST_F(StandInEngineTest, RejectsWhatIsNotExactlyADocument)
     config.dnsFilterRulesToml = "dns_filter_off_codes = [\"ads:12\"]\n"
                                 "dns_filter_exceptions = [{domain = \"a.example\", ads = true, trackers = false}]\n";
     EXPECT_EQ(failureOf(config.tomlString()), "");
+    EXPECT_THROW(await(engine.start(good)), VPNError) << "the profile holds another";
     service.troubles = {{.engine = EngineTrouble::reject}};
     EXPECT_TRUE(failureOf(good).startsWith("rejected"));
 }

@@ -54,8 +54,11 @@ bool Files::replace(const QString &path, const QByteArray &content)
     makeFolder(QFileInfo(path).path());
     // Has no name until all of it is on the disk, so that a killed writer leaves nothing behind.
     QSaveFile file(path);
-    return file.open(QFile::WriteOnly) && file.setPermissions(ownerOnly) && file.write(content) == content.size()
-        && file.commit();
+    // commit() overlooks a failure of its own flush, and would put an empty file in place.
+    const bool isWritten = file.open(QFile::WriteOnly) && file.setPermissions(ownerOnly)
+        && file.write(content) == content.size() && file.flush() && file.commit();
+    // A full disk fails nobody who has nothing new to write.
+    return isWritten || read(path) == content;
 }
 
 bool Files::append(const QString &path, const QByteArray &content)

@@ -12,6 +12,7 @@ void TestEngine::start(const QString &document, Listener &listener)
 {
     this->listener = &listener;
     documents << document;
+    profiles << listener.profileConfiguration();
     isRunning = holdsStarts || failures.isEmpty();
     if (!holdsStarts)
         listener.started(isRunning ? std::nullopt : std::optional(failures.takeFirst()));

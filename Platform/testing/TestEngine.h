@@ -23,6 +23,8 @@ public:
     /// From the first start on.
     Listener *listener = nullptr;
     QStringList documents;
+    /// What the listener gave as the profile's configuration, at each start.
+    QList<QMap<QString, QString>> profiles;
     QList<LogLevel> levels;
     bool isRunning = false;
     bool isAsleep = false;

@@ -1,5 +1,6 @@
 #include "Platform/files/Files.h"
 
+#include "Platform/testing/FullDisk.h"
 #include "Platform/testing/TestWorld.h"
 
 #include <gtest/gtest.h>
@@ -39,6 +40,21 @@ TEST(FilesTest, LeavesTheOldFileWhenTheNewOneCannotBeWritten)
     EXPECT_EQ(Files::read(library + "/folder/kept"), "kept");
     EXPECT_EQ(Files::list(library), QStringList("folder"));
     EXPECT_FALSE(Files::replace(library + "/folder/kept/below", "a file below a file"));
+}
+
+TEST(FilesTest, AFullDiskEmptiesNoFile)
+{
+    TestWorld world;
+    const auto library = Files::shared().library();
+    ASSERT_TRUE(Files::replace(library + "/file", "old"));
+    const FullDisk full;
+    EXPECT_FALSE(Files::replace(library + "/file", "fits into the buffer"));
+    EXPECT_FALSE(Files::replace(library + "/file", QByteArray(100'000, 'x')));
+    EXPECT_FALSE(Files::replace(library + "/new", "new"));
+    EXPECT_FALSE(Files::append(library + "/file", "more"));
+    EXPECT_TRUE(Files::replace(library + "/file", "old"));
+    EXPECT_EQ(Files::read(library + "/file"), "old");
+    EXPECT_EQ(Files::list(library), QStringList("file"));
 }
 
 TEST(FilesTest, MovesListsAndRemoves)

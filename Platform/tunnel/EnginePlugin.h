@@ -1,13 +1,15 @@
 #pragma once
 
-#include <QString>
+#include "Platform/tunnel/NetworkSettings.h"
+
+#include <QMap>
 #include <QtPlugin>
 
 #include <optional>
 
 /// What a tunnel engine implements: the root object of a Qt plug-in, which an installation names in the setting
 /// "TunnelEngine". The engine sets up device, addresses, routes and name servers itself, and all of that ends with
-/// its process. This header is all that it needs of us; our own code goes through TunnelEngine.
+/// its process. It needs only this header and NetworkSettings.h of us; our own code goes through TunnelEngine.
 ///
 /// It is called on one thread and must not block it. It may report from any thread, from inside a call too.
 class EnginePlugin {
@@ -39,6 +41,10 @@ public:
         virtual void logged(LogLevel level, const QString &line) = 0;
         /// What the DNS filter did, as one JSON object.
         virtual void dnsEvent(const QString &event) = 0;
+        /// How the device is set up: before started(), and whenever that changes. Nothing when it no longer is.
+        virtual void announced(const std::optional<NetworkSettings> &settings) = 0;
+        /// The profile's configuration. From start() to its failure or to stop(), "config" holds that start's document.
+        virtual QMap<QString, QString> profileConfiguration() const = 0;
 
     protected:
         ~Listener() = default;
@@ -46,7 +52,7 @@ public:
 
     virtual ~EnginePlugin() = default;
 
-    /// The TOML document is all that the engine learns; its "loglevel" holds until setLogLevel().
+    /// Takes a TOML document, whose "loglevel" holds until setLogLevel().
     virtual void start(const QString &document, Listener &listener) = 0;
     virtual void stop() = 0;
     virtual void sleep() = 0;
@@ -62,4 +68,4 @@ public:
     virtual Endpoint wayTo(const Endpoint &target) const { return target; }
 };
 
-Q_DECLARE_INTERFACE(EnginePlugin, "vpn.EnginePlugin/1")
+Q_DECLARE_INTERFACE(EnginePlugin, "vpn.EnginePlugin/2")

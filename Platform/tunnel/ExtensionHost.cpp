@@ -45,11 +45,19 @@ void ExtensionHost::setReasserting(bool isReasserting)
         setStatus(isReasserting ? TunnelStatus::reasserting : TunnelStatus::connected);
 }
 
+void ExtensionHost::setNetworkSettings(std::optional<NetworkSettings> settings)
+{
+    networkSettings_ = std::move(settings);
+    if (isActive(status_))
+        reportState();
+}
+
 void ExtensionHost::start(const ExtensionOrder &order)
 {
     profile_ = order.profile;
     status_ = TunnelStatus::connecting;
     error_.reset();
+    networkSettings_.reset();
     isReasserting_ = false;
     stopping_ = {};
     starting_ = runTask([this, options = order.request.options] { return provider_->start(options); });
@@ -107,7 +115,13 @@ Task<> ExtensionHost::answerMessage(int question, QByteArray message)
 void ExtensionHost::setStatus(TunnelStatus status)
 {
     if (std::exchange(status_, status) != status)
-        report_({TunnelState{.status = status, .deviceName = provider_->deviceName()}});
+        reportState();
+}
+
+void ExtensionHost::reportState()
+{
+    report_(
+        {TunnelState{.status = status_, .deviceName = provider_->deviceName(), .networkSettings = networkSettings_}});
 }
 
 void ExtensionHost::end(const VPNAnswer &last)

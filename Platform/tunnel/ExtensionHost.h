@@ -17,6 +17,7 @@ public:
     const VPNSettings &profile() const override { return profile_; }
     void cancel(std::optional<VPNError> error = {}) override;
     void setReasserting(bool isReasserting) override;
+    void setNetworkSettings(std::optional<NetworkSettings> settings) override;
 
 private:
     void start(const ExtensionOrder &order);
@@ -24,12 +25,14 @@ private:
     Task<> run();
     Task<> answerMessage(int question, QByteArray message);
     void setStatus(TunnelStatus status);
+    void reportState();
     void end(const VPNAnswer &last);
 
     std::function<void(const ExtensionReport &)> report_;
     VPNSettings profile_;
     TunnelStatus status_ = TunnelStatus::disconnected;
     std::optional<VPNError> error_;
+    std::optional<NetworkSettings> networkSettings_;
     bool isReasserting_ = false;
     bool isAsleep_ = false;
     Task<> starting_;

@@ -1,5 +1,6 @@
 #include "Platform/tunnel/TunnelEngine.h"
 
+#include "Platform/log/LogRedaction.h"
 #include "Platform/log/Logger.h"
 #include "Platform/process/Program.h"
 #include "Platform/tls/Connection.h"
@@ -21,9 +22,11 @@ EnginePlugin *load(const QString &path)
     return engine;
 }
 
+/// An engine may quote its document, and the text goes on to other programs, their logs and the diagnosis.
 std::optional<VPNError> errorOf(const std::optional<EnginePlugin::Error> &error)
 {
-    return error ? std::optional(VPNError(error->domain, error->code, error->text)) : std::nullopt;
+    return error ? std::optional(VPNError(error->domain, error->code, LogRedaction::secrets(error->text)))
+                 : std::nullopt;
 }
 
 } // namespace
@@ -51,13 +54,17 @@ bool TunnelEngine::isRejection(const VPNError &error)
     return error.domain == EnginePlugin::errorDomain && error.code == 0;
 }
 
-Task<> TunnelEngine::start(QString document)
+Task<> TunnelEngine::start(QString document, ReadProfile readProfile)
 {
     if (!plugin_)
         throw VPNError(VPNError::configurationInvalid, "No tunnel engine is installed");
     co_await stop();
     if (co_await isCancelled())
         throw TaskCancelled();
+    {
+        const QMutexLocker locked(&profileLock_);
+        readProfile_ = std::move(readProfile);
+    }
     started_ = {};
     isRunning_ = true;
     plugin_->start(document, *this);
@@ -128,6 +135,11 @@ Observation TunnelEngine::observeDNSEvents(std::function<void(const QString &)> 
     return Observation(dnsEvents_.add(std::move(observer)));
 }
 
+Observation TunnelEngine::observeNetworkSettings(std::function<void(const std::optional<NetworkSettings> &)> observer)
+{
+    return Observation(networkSettings_.add(std::move(observer)));
+}
+
 Observation TunnelEngine::observeGivingUp(std::function<void(const std::optional<VPNError> &)> observer)
 {
     return Observation(givingUp_.add(std::move(observer)));
@@ -164,6 +176,20 @@ void TunnelEngine::logged(LogLevel level, const QString &line)
 void TunnelEngine::dnsEvent(const QString &event)
 {
     onLoop([=, this] { dnsEvents_.call(event); });
+}
+
+void TunnelEngine::announced(const std::optional<NetworkSettings> &settings)
+{
+    onLoop([=, this] {
+        if (isRunning_)
+            networkSettings_.call(settings);
+    });
+}
+
+QMap<QString, QString> TunnelEngine::profileConfiguration() const
+{
+    const QMutexLocker locked(&profileLock_);
+    return readProfile_ ? readProfile_() : QMap<QString, QString>();
 }
 
 void TunnelEngine::onLoop(std::function<void()> work)

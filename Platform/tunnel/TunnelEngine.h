@@ -13,6 +13,8 @@ class Connection;
 class TunnelEngine : private EnginePlugin::Listener {
 public:
     using LogLevel = EnginePlugin::LogLevel;
+    /// Gives the engine the profile's configuration. It is called on any thread, until the next start.
+    using ReadProfile = std::function<QMap<QString, QString>()>;
 
     static TunnelEngine &shared();
     /// Loads the library that the setting "TunnelEngine" names.
@@ -24,9 +26,9 @@ public:
     bool isInstalled() const { return plugin_; }
     static bool isRejection(const VPNError &error);
 
-    /// Ends when the tunnel is up; throws the engine's error as VPNError. A cancelled start throws TaskCancelled
-    /// at once, and stops the engine.
-    Task<> start(QString document);
+    /// Ends when the tunnel is up; throws the engine's error as VPNError, its secrets masked. A cancelled start throws
+    /// TaskCancelled at once, and stops the engine.
+    Task<> start(QString document, ReadProfile readProfile = {});
     /// Harmless when the engine doesn't run.
     Task<> stop();
     void sleep();
@@ -40,6 +42,7 @@ public:
 
     Observation observeLog(std::function<void(LogLevel level, const QString &line)> observer);
     Observation observeDNSEvents(std::function<void(const QString &event)> observer);
+    Observation observeNetworkSettings(std::function<void(const std::optional<NetworkSettings> &settings)> observer);
     Observation observeGivingUp(std::function<void(const std::optional<VPNError> &error)> observer);
 
 private:
@@ -48,6 +51,8 @@ private:
     void gaveUp(const std::optional<EnginePlugin::Error> &error) override;
     void logged(LogLevel level, const QString &line) override;
     void dnsEvent(const QString &event) override;
+    void announced(const std::optional<NetworkSettings> &settings) override;
+    QMap<QString, QString> profileConfiguration() const override;
     void beginToStop();
     void onLoop(std::function<void()> work);
 
@@ -58,6 +63,9 @@ private:
     Observers<LogLevel, QString> log_;
     Observers<QString> dnsEvents_;
     Observers<std::optional<VPNError>> givingUp_;
+    Observers<std::optional<NetworkSettings>> networkSettings_;
+    mutable QMutex profileLock_;
+    ReadProfile readProfile_;
     QObject receiver_;
 };
 

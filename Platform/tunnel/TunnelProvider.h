@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/tasks/Task.h"
+#include "Platform/tunnel/NetworkSettings.h"
 #include "Platform/vpn/TunnelValues.h"
 #include "Platform/vpn/VPNError.h"
 #include "Platform/vpn/VPNProfile.h"
@@ -15,6 +16,8 @@ public:
     virtual void cancel(std::optional<VPNError> error = {}) = 0;
     /// Shows a running tunnel as reasserting, or as connected again.
     virtual void setReasserting(bool isReasserting) = 0;
+    /// Keeps them with the tunnel's state, until it is down.
+    virtual void setNetworkSettings(std::optional<NetworkSettings> settings) = 0;
 
 protected:
     ~TunnelHost() = default;

@@ -88,6 +88,7 @@ void VPNClient::apply(const TunnelState &state)
     if (!connection.lastError_ || !state.lastError || !state.lastError->waitsFor)
         connection.lastError_ = state.lastError;
     connection.deviceName_ = state.deviceName;
+    connection.networkSettings_ = state.networkSettings;
     if (connection.status == state.status)
         return;
     connection.status = state.status;

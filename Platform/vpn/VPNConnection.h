@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/tasks/Task.h"
+#include "Platform/tunnel/NetworkSettings.h"
 #include "Platform/values/Published.h"
 #include "Platform/vpn/TunnelValues.h"
 #include "Platform/vpn/VPNError.h"
@@ -23,6 +24,8 @@ public:
     const std::optional<VPNError> &lastError() const { return lastError_; }
     /// The tunnel's device while it is up; empty when it is down, or its engine has none.
     const QString &deviceName() const { return deviceName_; }
+    /// How its engine has set that up; nothing while the tunnel is down.
+    const std::optional<NetworkSettings> &networkSettings() const { return networkSettings_; }
 
     /// Ends when the service has taken the start, not when the tunnel is up: the status tells that. The start
     /// waits until an old tunnel is down, and changes nothing for one that is active. Throws VPNError.
@@ -43,4 +46,5 @@ private:
     QString profile_;
     std::optional<VPNError> lastError_;
     QString deviceName_;
+    std::optional<NetworkSettings> networkSettings_;
 };

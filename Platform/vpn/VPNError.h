@@ -14,12 +14,14 @@ struct VPNError : std::exception {
         connectionFailed = 3,
         /// Another program has removed the profile since this copy was loaded.
         configurationStale = 4,
-        /// The person refused the permission, or the profiles' file can't be read or written.
+        /// The person refused the permission.
         configurationReadWriteFailed = 5,
         /// The service can't be started, or died in the call.
         serviceUnavailable = 6,
         /// The tunnel's extension died, hung, or can't be started.
         extensionLost = 7,
+        /// The profiles' file can't be read or written.
+        storageFailed = 8,
     };
     static constexpr auto serviceDomain = "VPNErrorDomain";
 

@@ -7,7 +7,7 @@ JSON_FIELDS(StoredProfile, id, settings)
 JSON_FIELDS(PermissionRequest, program, language, profile)
 JSON_FIELDS(VPNRequest, operation, profile, changes, options, reason, message, provider, permission)
 JSON_FIELDS(VPNAnswer, error, profiles, reply, traffic)
-JSON_FIELDS(TunnelState, profile, status, lastError, deviceName)
+JSON_FIELDS(TunnelState, profile, status, lastError, deviceName, networkSettings)
 
 QString VPNBus::name()
 {

@@ -2,6 +2,7 @@
 
 // What programs and the VPN service say to each other. On the bus each is one JSON text.
 
+#include "Platform/tunnel/NetworkSettings.h"
 #include "Platform/vpn/TunnelValues.h"
 #include "Platform/vpn/VPNError.h"
 #include "Platform/vpn/VPNProfile.h"
@@ -26,6 +27,7 @@ struct StoredProfile {
     VPNSettings settings;
 
     VPNProfile copy() const { return {id, settings}; }
+    bool operator==(const StoredProfile &) const = default;
     void fields(JsonFields &json);
 };
 
@@ -74,6 +76,7 @@ struct TunnelState {
     TunnelStatus status = TunnelStatus::disconnected;
     std::optional<VPNError> lastError;
     QString deviceName;
+    std::optional<NetworkSettings> networkSettings;
 
     void fields(JsonFields &json);
 };

@@ -39,12 +39,25 @@ void declareWish(bool on)
 Task<bool> startTunnel(VPNConnection *tunnel)
 {
     try {
-        co_await tunnel->start();
+        co_await tunnel->start(DesiredState::isStored() ? TunnelOptions() : DesiredState::startOptions());
         logger.info("Widget intent: startVPNZuriru()");
         co_return true;
     } catch (const VPNError &error) {
         logger.error("Widget intent failed to toggle: %s", error.what());
         co_return false;
+    }
+}
+
+/// The extension can't refuse a start on demand for a wish that it can't read.
+Task<> disarmOnDemand()
+{
+    try {
+        for (auto profile : co_await VPNClient::shared().loadAll()) {
+            profile.isOnDemandEnabled = false;
+            co_await VPNClient::shared().save(profile);
+        }
+    } catch (const VPNError &error) {
+        logger.error("On-demand can't be disarmed: %s", error.what());
     }
 }
 
@@ -71,6 +84,8 @@ Task<TunnelSwitch::Outcome> perform(bool on)
     if (!on) {
         tunnel->stop();
         logger.info("Widget intent: stopVPNZuriru()");
+        if (!DesiredState::isStored())
+            co_await disarmOnDemand();
     }
     const bool isAccepted = !on || co_await startTunnel(tunnel);
 

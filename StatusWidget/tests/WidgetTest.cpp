@@ -1,6 +1,7 @@
 #include "DevService/DevService.h"
 #include "Platform/defaults/Defaults.h"
 #include "Platform/process/Program.h"
+#include "Platform/testing/FullDisk.h"
 #include "Platform/testing/RecordedLog.h"
 #include "Platform/testing/TestVPN.h"
 #include "Platform/texts/Texts.h"
@@ -87,6 +88,23 @@ TEST_F(Widget, SwitchDeclaresTheWishAndTellsTheState)
     DesiredState::set(true, "app");
     EXPECT_TRUE(await(TunnelSwitch::setAndWait(false)));
     EXPECT_EQ(DesiredState::get(), false) << "a tunnel that is only down for now would come back";
+}
+
+TEST_F(Widget, SwitchHoldsOnAFullDiskWhereOthersReadAnOlderWish)
+{
+    auto profile = world.vpn.profiles().first();
+    profile.isOnDemandEnabled = true;
+    await(VPNClient::shared().save(profile));
+    settle();
+    const FullDisk full;
+    World::shared<DefaultsSuites>().isRefused = true;
+    EXPECT_TRUE(await(TunnelSwitch::setAndWait(false)));
+    world.advance(120s);
+    EXPECT_EQ(world.vpn.status(), TunnelStatus::disconnected);
+
+    EXPECT_TRUE(await(TunnelSwitch::setAndWait(true)));
+    DesiredState::set(false, "what the disk still holds");
+    EXPECT_FALSE(DesiredState::forbids(world.vpn.starts.last().options.value()));
 }
 
 TEST_F(Widget, SwitchSaysWhenTheTunnelDoesNotRise)

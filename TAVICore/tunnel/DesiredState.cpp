@@ -1,10 +1,12 @@
 #include "TAVICore/tunnel/DesiredState.h"
 
 #include "Platform/defaults/Defaults.h"
+#include "Platform/world/World.h"
 #include "TAVICore/brand/AppGroup.h"
 
 constexpr auto switchedOffKey = "tavi_user_disabled_vpn";
 constexpr auto setterKey = "vpnShouldBeConnectedBy";
+constexpr auto unstoredWishOption = "unstoredWish";
 
 std::optional<bool> DesiredState::get()
 {
@@ -23,6 +25,21 @@ void DesiredState::set(bool connected, const QString &by)
 QString DesiredState::setter()
 {
     return AppGroup::defaults().get<QString>(setterKey, "none");
+}
+
+bool DesiredState::isStored()
+{
+    return !World::shared<DefaultsSuites>().isRefused.get();
+}
+
+QMap<QString, QString> DesiredState::startOptions()
+{
+    return isStored() ? QMap<QString, QString>() : QMap<QString, QString>{{unstoredWishOption, "on"}};
+}
+
+bool DesiredState::forbids(const QMap<QString, QString> &options)
+{
+    return get() == false && !options.contains(unstoredWishOption);
 }
 
 bool DesiredState::isSwitchedOff()

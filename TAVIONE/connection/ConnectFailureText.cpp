@@ -22,6 +22,8 @@ QString connectFailureText(const std::exception_ptr &error)
     const auto system = errorAs<VPNError>(error);
     if (system && system->is(VPNError::serviceUnavailable))
         return localized("vpn_service_unavailable");
+    if (system && system->is(VPNError::storageFailed))
+        return localized("vpn_profile_not_stored");
     // The extension gives up for good only when it has no engine.
     return system && system->isFinal ? localized("connect_reason_no_engine") : localized("connect_reason_failed");
 }

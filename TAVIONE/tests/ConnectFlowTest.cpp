@@ -4,6 +4,7 @@
 #include "Platform/files/Files.h"
 #include "Platform/process/Program.h"
 #include "Platform/tasks/Timing.h"
+#include "Platform/testing/FullDisk.h"
 #include "Platform/testing/TestVPN.h"
 #include "Platform/texts/Texts.h"
 #include "TAVICore/api/APIError.h"
@@ -13,6 +14,7 @@
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/events/AnomalyReporter.h"
 #include "TAVICore/tunnel/DesiredState.h"
+#include "TAVICore/tunnel/ProfileDocument.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVIONE/connection/VPNManagerError.h"
 #include "TAVIONE/connection/config/PersonalConfig.h"
@@ -65,7 +67,8 @@ TEST_F(ConnectFlowTest, TheFirstConnectFetchesAndTheNextNeedsNoService)
     service.troubles = {{.path = "/vpn/config", .status = 503}};
     ASSERT_TRUE(connect());
     EXPECT_EQ(lastSource(), "entries");
-    EXPECT_TRUE(lastDocument().contains(password));
+    EXPECT_FALSE(lastDocument().contains(password));
+    EXPECT_TRUE(ProfileDocument::readFrom(world.vpn.starts.last().profile.configuration)->contains(password));
     EXPECT_TRUE(appGroupZuriruConfig().contains("entry=1"));
     EXPECT_FALSE(appGroupZuriruConfig().contains(password));
     EXPECT_FALSE(logged(password));
@@ -375,6 +378,33 @@ TEST_F(ConnectFlowTest, OnlyAFaultOfTheProfileCountsAsAMissingPermission)
         EXPECT_TRUE(vpn().displayStatus().isDown());
         EXPECT_TRUE(VPNEntries::shared().recentlyFailedAt().isEmpty());
     }
+}
+
+TEST_F(ConnectFlowTest, OnAFullDiskASwitchOffHoldsAndWhatIsStoredStillConnects)
+{
+    // The first connect learns the entries, which the later ones use.
+    ASSERT_TRUE(connect());
+    switchOff();
+    ASSERT_TRUE(connect());
+    pass(2s);
+    ASSERT_TRUE(world.vpn.profiles().first().isOnDemandEnabled);
+    const auto stored = appGroupZuriruConfig();
+
+    const FullDisk full;
+    switchOff();
+    pass(120s, 10s);
+    EXPECT_EQ(world.vpn.status(), TunnelStatus::disconnected);
+    EXPECT_TRUE(connect());
+    EXPECT_EQ(appGroupZuriruConfig(), stored);
+    EXPECT_FALSE(logged("NOT written"));
+
+    switchOff();
+    QStringList messages;
+    const auto watch = vpn().status.observe([&](const VPNStatus &status) { messages << status.message; });
+    EXPECT_THROW(outcome(press({.profileSubscriptionUrl = linkTo("192.0.2.1")})), VPNError);
+    EXPECT_TRUE(messages.contains(localized("vpn_profile_not_stored")));
+    EXPECT_FALSE(vpn().requiresVPNPermission);
+    EXPECT_EQ(appGroupZuriruConfig(), stored);
 }
 
 TEST_F(ConnectFlowTest, ATunnelThatIsReplacedNeitherRisesAgainNorShowsItsEnd)

@@ -1,6 +1,8 @@
 #include "Platform/files/Files.h"
+#include "Platform/testing/FullDisk.h"
 #include "Platform/texts/Texts.h"
 #include "VPNService/ProfileStore.h"
+#include "VPNService/VPNService.h"
 #include "VPNService/tests/ServiceFixture.h"
 
 namespace {
@@ -9,6 +11,7 @@ VPNProfile named(const QString &name)
 {
     VPNProfile profile;
     profile.name = name;
+    profile.provider = "example." + name;
     profile.configuration = {{"config", "line one\n\"two\""}};
     return profile;
 }
@@ -46,6 +49,32 @@ TEST(ProfilesTest, OnlyTheFirstNeedsPermission)
     EXPECT_EQ(vpn.questions, 2);
 }
 
+TEST(ProfilesTest, SavesThatWaitedForOneQuestionAndNameOneProviderGetOneProfile)
+{
+    TestWorld world;
+    world.vpn.permission.reset();
+    const auto first = start(world.vpn.save(named("a")));
+    const auto second = start(world.vpn.save(named("a")));
+    settle();
+    world.vpn.answer(true);
+    EXPECT_EQ(await(first).id(), await(second).id());
+    EXPECT_EQ(world.vpn.profiles().size(), 1);
+}
+
+TEST(ProfilesTest, ASwitchOffThatTheFileRefusedIsWrittenAtTheServicesEnd)
+{
+    TestWorld world;
+    VPNService service({.announce = [](const TunnelState &) {}});
+    const auto id = service.add({}).id;
+    {
+        const FullDisk full;
+        service.handle({VPNRequest::Operation::save, id, {{"isEnabled", false}}}, [](const VPNAnswer &) {});
+    }
+    EXPECT_TRUE(ProfileStore().find(id)->settings.isEnabled);
+    await(service.end());
+    EXPECT_FALSE(ProfileStore().find(id)->settings.isEnabled);
+}
+
 TEST(ProfilesTest, OutliveTheServiceInAFileForTheirOwner)
 {
     TestWorld world;
@@ -61,8 +90,8 @@ TEST(ProfilesTest, AnUnreadableFileIsNoEmptyListButADamagedOneIs)
 {
     TestWorld world;
     Files::makeFolder(ProfileStore::path());
-    EXPECT_EQ(codeOf(world.vpn.loadAll()), 5);
-    EXPECT_EQ(codeOf(world.vpn.save(named("a"))), 5);
+    EXPECT_EQ(codeOf(world.vpn.loadAll()), VPNError::storageFailed);
+    EXPECT_EQ(codeOf(world.vpn.save(named("a"))), VPNError::storageFailed);
 
     Files::remove(ProfileStore::path());
     Files::replace(ProfileStore::path(), R"([{"id":)");
@@ -89,11 +118,41 @@ TEST_F(ProfileChangesTest, ALateSaveWritesOnlyWhatItChanged)
 
 TEST_F(ProfileChangesTest, WhatCannotBeWrittenDoesNotCount)
 {
-    Files::remove(ProfileStore::path());
-    Files::makeFolder(ProfileStore::path());
+    const FullDisk full;
+    EXPECT_EQ(codeOf(vpn.save(profile)), 0);
     profile.name = "Renamed";
-    EXPECT_EQ(codeOf(vpn.save(profile)), 5);
+    EXPECT_EQ(codeOf(vpn.save(profile)), VPNError::storageFailed);
+    EXPECT_EQ(codeOf(vpn.remove(profile)), VPNError::storageFailed);
     EXPECT_EQ(await(vpn.reload(profile)).name, "Mine");
+    EXPECT_EQ(ProfileStore().all().size(), 1);
+    raise();
+}
+
+TEST_F(ProfileChangesTest, ASwitchOffHoldsOnAFullDiskAndIsWrittenOnceThereIsRoom)
+{
+    profile.isOnDemandEnabled = true;
+    profile = await(vpn.save(profile));
+    ASSERT_EQ(statuses(), (Statuses{connecting, connected}));
+    {
+        const FullDisk full;
+        profile.isOnDemandEnabled = false;
+        profile = await(vpn.save(profile));
+        tunnel.stop();
+        world.advance(600s);
+        EXPECT_EQ(statuses(), (Statuses{disconnecting, disconnected}));
+        EXPECT_EQ(codeOf(vpn.save(profile)), 0);
+        raise();
+
+        profile.isEnabled = false;
+        profile.name = "Renamed";
+        EXPECT_EQ(codeOf(vpn.save(profile)), VPNError::storageFailed);
+        EXPECT_EQ(statuses(), (Statuses{disconnecting, disconnected}));
+        EXPECT_EQ(codeOf(tunnel.start()), 2);
+    }
+    world.advance(ProfileStore::retryPeriod);
+    const auto written = ProfileStore().all().first().settings;
+    EXPECT_FALSE(written.isOnDemandEnabled || written.isEnabled);
+    EXPECT_EQ(written.name, "Mine");
 }
 
 TEST_F(ProfileChangesTest, DisablingOrRemovingEndsTheTunnel)

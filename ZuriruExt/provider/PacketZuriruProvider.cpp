@@ -29,9 +29,10 @@ void logEngineLine(TunnelEngine::LogLevel level, const QString &line)
         tunnelLog("TT[%s] %s", textOf(level), LogRedaction::secrets(line));
 }
 
-void refuseUnlessWishedAndPossible(bool hasOptions)
+void refuseUnlessWishedAndPossible(const TunnelOptions &options)
 {
-    if (DesiredState::get() == false) {
+    const bool hasOptions = options.has_value();
+    if (DesiredState::forbids(options.value_or(QMap<QString, QString>()))) {
         tunnelLog("vpnShouldBeConnected = false — refusing this start");
         // On-demand knocks after a tunnel that gave up, whose reason says more.
         if (const auto last = ZuriruFailRecord::last(); hasOptions || !last || last->isStartRefusal())
@@ -52,6 +53,8 @@ PacketZuriruProvider::PacketZuriruProvider(TunnelHost &host) : host_(host)
     auto &engine = TunnelEngine::shared();
     engineLog_ = engine.observeLog(logEngineLine);
     dnsEvents_ = engine.observeDNSEvents([this](const QString &event) { dnsFilterSink_.handle(event); });
+    networkSettings_ =
+        engine.observeNetworkSettings([this](const auto &settings) { setZuriruNetworkSettings(settings); });
     givingUp_ = engine.observeGivingUp([this](const std::optional<VPNError> &error) {
         if (running_ && !error)
             running_->engineGaveUp();
@@ -80,21 +83,29 @@ Task<> PacketZuriruProvider::raise(TunnelOptions options)
 {
     const Seconds startedUptime = Clock::shared().uptime();
     const bool isAppStart = StartMarks::takeAppStart();
-    refuseUnlessWishedAndPossible(options.has_value());
+    refuseUnlessWishedAndPossible(options);
     AppGroupHygiene::sweep();
     sweepTimer_ = Clock::shared().every(sweepPeriod, AppGroupHygiene::sweep);
 
     const auto chosen = StartConfiguration::choose(host_.profile(), options, isAppStart);
-    const auto raised = co_await EngineHandOff::raise(chosen, host_.profile());
+    const auto raised = co_await EngineHandOff::raise(chosen, host_.profile(), &profileOverride_);
     running_.emplace(host_, raised, startedUptime);
     if (isSleeping_)
         running_->sleep();
+}
+
+void PacketZuriruProvider::setZuriruNetworkSettings(std::optional<NetworkSettings> settings)
+{
+    if (settings && host_.profile().configuration.value("protocol") != "xray")
+        settings->remoteAddress = "127.0.0.1";
+    host_.setNetworkSettings(std::move(settings));
 }
 
 Task<> PacketZuriruProvider::stop(StopReason reason)
 {
     running_.reset();
     dnsFilterSink_.flushNow();
+    profileOverride_.clear();
     sweepTimer_.stop();
     AppGroupHygiene::sweep();
     tunnelLog("PacketZuriruProvider: stopZuriru, reason: %d", int(reason));

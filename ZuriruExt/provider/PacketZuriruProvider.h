@@ -3,6 +3,7 @@
 #include "Platform/tunnel/TunnelProvider.h"
 #include "TAVICore/protection/DNSFilterEventSink.h"
 #include "ZuriruExt/provider/RunningTunnel.h"
+#include "ZuriruExt/start/ZuriruProfileOverride.h"
 
 /// What the extension does when the VPN service starts and stops a tunnel, or a program sends it a message. A start
 /// chooses its configuration (StartConfiguration), has the engine raise it (EngineHandOff), and leaves the tunnel to
@@ -19,13 +20,16 @@ public:
 
 private:
     Task<> raise(TunnelOptions options);
+    void setZuriruNetworkSettings(std::optional<NetworkSettings> settings);
 
     TunnelHost &host_;
     DNSFilterEventSink dnsFilterSink_;
+    ZuriruProfileOverride profileOverride_;
     bool isSleeping_ = false;
     std::optional<RunningTunnel> running_;
     Timer sweepTimer_;
     Observation engineLog_;
     Observation dnsEvents_;
+    Observation networkSettings_;
     Observation givingUp_;
 };

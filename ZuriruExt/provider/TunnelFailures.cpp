@@ -1,12 +1,12 @@
 #include "ZuriruExt/provider/TunnelFailures.h"
 
 #include "Platform/defaults/Defaults.h"
-#include "Platform/log/LogRedaction.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/tunnel/TunnelEngine.h"
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/tunnel/ConfigLink.h"
+#include "TAVICore/tunnel/ProfileDocument.h"
 #include "TAVICore/tunnel/ReplacementAsk.h"
 #include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/ZuriruEntryRecord.h"
@@ -50,7 +50,8 @@ FailureClass classify(const VPNError &error)
 /// Those of an entry lie in the keychain, which may be locked.
 bool lacksCredentials(const QString &config)
 {
-    return TrustZuriruConfig::entryNumber(config) && ConfigLink::parse(config)->user.isEmpty();
+    return TrustZuriruConfig::entryNumber(config) ? ConfigLink::parse(config)->user.isEmpty()
+                                                  : ProfileDocument::lacksCredentials(config);
 }
 
 Task<Replacement> askOrRefund(QString config)
@@ -84,10 +85,9 @@ void TunnelFailures::startFailed(const QString &config, const VPNError &error, q
 {
     tunnelLog("ERROR: the engine failed after %d ms", innerMs);
     tunnelLog("ERROR domain: %s, code: %d, description: %s", error.domain, error.code,
-              error.text.isEmpty() ? "-" : LogRedaction::secrets(error.text));
+              error.text.isEmpty() ? "-" : error.text);
     const auto failure = classify(error);
-    ZuriruFailRecord::write(failure.reason, failure.stage, LogRedaction::secrets(QString::fromUtf8(error.what())),
-                            innerMs);
+    ZuriruFailRecord::write(failure.reason, failure.stage, QString::fromUtf8(error.what()), innerMs);
     if (TunnelEngine::isRejection(error) || lacksCredentials(config)) {
         tunnelLog("Raise failed on OUR side (dns/parse/profile TOML) — not reporting the node as unreachable, no "
                   "replacement asked");

@@ -3,13 +3,14 @@
 #include "Platform/vpn/VPNProfile.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/tunnel/ConfigLink.h"
+#include "TAVICore/tunnel/ProfileDocument.h"
 #include "TAVICore/tunnel/StartMarks.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "ZuriruExt/provider/TunnelLog.h"
 
 static ConfigSources::Found foundIn(const QMap<QString, QString> &values)
 {
-    return {values.value("config"), values.value("protocol", "trusttunnel")};
+    return {ProfileDocument::readFrom(values).value_or(QString()), values.value("protocol", "trusttunnel")};
 }
 
 ConfigSources::Found ConfigSources::find(const VPNSettings &profile, const TunnelOptions &options, bool isAppStart)

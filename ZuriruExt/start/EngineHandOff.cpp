@@ -10,6 +10,7 @@
 #include "ZuriruExt/provider/TunnelLog.h"
 #include "ZuriruExt/start/EndpointCapture.h"
 #include "ZuriruExt/start/EngineDocument.h"
+#include "ZuriruExt/start/ZuriruProfileOverride.h"
 
 namespace {
 
@@ -19,18 +20,21 @@ struct EngineFailure {
 };
 
 /// Nothing when the tunnel is up. Throws VPNError when no document can be made of the configuration.
-Task<std::optional<EngineFailure>> startEngine(QString config)
+Task<std::optional<EngineFailure>> startEngine(QString config, VPNSettings profile,
+                                               ZuriruProfileOverride *profileOverride)
 {
     ZuriruEntryRecord::recordStartedEntry(config);
     start(ZuriruEntryRecord::probeEntries(config));
     EndpointCapture capture;
     const QString document = co_await engineDocument(config, &capture);
     tunnelLog("Generated TOML config (%d chars)", document.size());
+    profileOverride->set(document);
     ZuriruEntryRecord::clearLastEntry();
     const Seconds begun = Clock::shared().uptime();
     try {
-        co_await TunnelEngine::shared().start(document);
+        co_await TunnelEngine::shared().start(document, [=] { return profileOverride->apply(profile.configuration); });
     } catch (const VPNError &error) {
+        profileOverride->clear();
         co_return EngineFailure{error, qint64((Clock::shared().uptime() - begun) / 1ms)};
     }
     co_return std::nullopt;
@@ -45,17 +49,17 @@ bool mayFallBackOn(const VPNSettings &profile, const QString &rejected)
 
 } // namespace
 
-Task<StartConfiguration> EngineHandOff::raise(StartConfiguration chosen, VPNSettings profile)
+Task<StartConfiguration> EngineHandOff::raise(StartConfiguration chosen, VPNSettings profile,
+                                              ZuriruProfileOverride *profileOverride)
 {
-    auto failure = co_await startEngine(chosen.config);
+    auto failure = co_await startEngine(chosen.config, profile, profileOverride);
     if (failure)
         chosen.noteAssignmentFailed();
     if (failure && TunnelEngine::isRejection(failure->error) && mayFallBackOn(profile, chosen.config)) {
         tunnelLog("The engine rejected the chosen config — starting on the saved profile");
-        chosen = {.config = TrustZuriruConfig::addingStoredEntryCredentials(profile.configuration["config"]),
-                  .cause = "profile_fallback"};
+        chosen = {.config = *ZuriruProfileOverride::savedConfig(profile.configuration), .cause = "profile_fallback"};
         try {
-            failure = co_await startEngine(chosen.config);
+            failure = co_await startEngine(chosen.config, profile, profileOverride);
         } catch (const VPNError &) {
             // The profile is no way out, so the rejection stands.
         }

@@ -16,10 +16,12 @@ struct RecordingHost final : TunnelHost {
     const VPNSettings &profile() const override { return settings; }
     void cancel(std::optional<VPNError> error) override { cancels << (error ? error->text : "no error"); }
     void setReasserting(bool is) override { isReasserting = is; }
+    void setNetworkSettings(std::optional<NetworkSettings> given) override { networkSettings = given; }
 
     VPNSettings settings;
     QStringList cancels;
     bool isReasserting = false;
+    std::optional<NetworkSettings> networkSettings;
 };
 
 /// The whole provider, between a host, an engine and a service that the test speaks for.

@@ -3,9 +3,11 @@
 #include "Platform/files/Files.h"
 #include "TAVICore/protection/DNSProtectionZuriruRules.h"
 #include "TAVICore/tunnel/DesiredState.h"
+#include "TAVICore/tunnel/ProfileDocument.h"
 #include "TAVICore/tunnel/RoutingLists.h"
 #include "TAVICore/tunnel/ServiceChannel.h"
 #include "TAVICore/tunnel/StartMarks.h"
+#include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/ZuriruEntryRecord.h"
 #include "TAVICore/tunnel/ZuriruFailRecord.h"
 #include "TAVICore/tunnel/ZuriruLifeRecord.h"
@@ -28,6 +30,11 @@ TEST_F(TunnelStartTest, RefusesAStartAgainstThePersonsWishAndCountsNoDeath)
     ZuriruFailRecord::write("session_lost", "zuriru", "The session is lost");
     EXPECT_TRUE(raise());
     EXPECT_EQ(ZuriruFailRecord::last()->reason, "session_lost");
+
+    EXPECT_TRUE(raise(DesiredState::startOptions()));
+    World::shared<DefaultsSuites>().isRefused = true;
+    EXPECT_FALSE(raise(DesiredState::startOptions())) << "a newer wish that the disk has refused";
+    lower();
 
     DesiredState::set(true, "app:connect");
     EXPECT_FALSE(raise());
@@ -115,14 +122,16 @@ TEST_F(TunnelStartTest, PassesADocumentOnAsItIsAndLeavesItsPasswordNowhere)
     host.settings.configuration["config"] = document;
     TunnelConfigFile::remove();
     engine.failures = {{"Engine", 1, "can't use " + document}};
-    EXPECT_TRUE(raise());
+    EXPECT_FALSE(raise().value().text.contains("ter2"));
     EXPECT_FALSE(ZuriruFailRecord::last()->text.contains("ter2"));
     EXPECT_FALSE(raise());
+    engine.listener->gaveUp({{"Engine", 1, "lost " + document}});
     EXPECT_EQ(engine.documents.last(), document);
     engine.listener->logged(LogLevel::warn, "retrying with " + document);
     engine.listener->logged(LogLevel::info, "chatter");
     settle();
 
+    EXPECT_TRUE(host.cancels.value(0).startsWith("lost") && !host.cancels.value(0).contains("ter2"));
     EXPECT_TRUE(hasLogged("TT[warn] retrying"));
     EXPECT_FALSE(hasLogged("chatter"));
     EXPECT_FALSE(hasLogged("ter2"));
@@ -299,6 +308,65 @@ TEST_F(TunnelStartTest, ARejectedDocumentIsFollowedByTheProfileOnceAndBlamesNoNo
     EXPECT_EQ(raise().value().text, "bad document");
 }
 
+TEST_F(TunnelStartTest, AnEntrysDocumentInTheProfileGetsItsCredentialsAtAStartAndAtTheFallback)
+{
+    storeEntries();
+    ProfileDocument(*TrustZuriruConfig::parse(entryLink(3)), 3).storeIn(host.settings.configuration);
+    engine.failures = {rejection};
+    for (int start = 0; start < 2; ++start) {
+        ASSERT_FALSE(raise());
+        EXPECT_EQ(setting("hostname") + setting("username") + setting("password"),
+                  R"("n3.example""user""entry-secret")");
+        lower();
+        TunnelConfigFile::remove();
+    }
+
+    ProfileDocument(*TrustZuriruConfig::parse(own), {}).storeIn(host.settings.configuration);
+    ASSERT_FALSE(raise());
+    EXPECT_EQ(setting("password"), R"("hunter2")");
+}
+
+TEST_F(TunnelStartTest, TheEngineFindsTheDocumentOfItsStartInTheProfileAsLongAsThatLasts)
+{
+    const QMap<QString, QString> saved = host.settings.configuration = {{"protocol", "any"}, {"config", assigned}};
+    const auto fromAnotherThread = [this] {
+        QMap<QString, QString> read;
+        std::thread([&] { read = engine.listener->profileConfiguration(); }).join();
+        return read;
+    };
+    engine.failures = {rejection};
+    ASSERT_FALSE(raise());
+    ASSERT_EQ(engine.documents.size(), 2);
+    for (const int start : {0, 1})
+        EXPECT_EQ(engine.profiles[start],
+                  (QMap<QString, QString>{{"protocol", "any"}, {"config", engine.documents[start]}}));
+    EXPECT_EQ(fromAnotherThread(), engine.profiles.last());
+    EXPECT_EQ(host.settings.configuration, saved);
+    lower();
+    EXPECT_EQ(fromAnotherThread(), saved);
+
+    engine.failures = {refusal};
+    EXPECT_TRUE(raise());
+    EXPECT_EQ(fromAnotherThread(), saved);
+}
+
+TEST_F(TunnelStartTest, TheEnginesNetworkSettingsAreKeptWithoutTheNodesAddress)
+{
+    ASSERT_FALSE(raise());
+    const auto keptOf = [this](const std::optional<NetworkSettings> &settings) {
+        engine.listener->announced(settings);
+        settle();
+        return host.networkSettings;
+    };
+    const NetworkSettings given{"192.0.2.1", {{"10.0.0.2/32"}}, {{"fd00::2/128"}}, {"10.0.0.1"}, "proxy:80", 1400, 60};
+    auto rewritten = given;
+    rewritten.remoteAddress = "127.0.0.1";
+    EXPECT_EQ(keptOf(given), rewritten);
+    EXPECT_EQ(keptOf({}), std::nullopt);
+    host.settings.configuration["protocol"] = "xray";
+    EXPECT_EQ(keptOf(given), given);
+}
+
 TEST_F(TunnelStartTest, ALockedKeychainIsNotTheEntrysFault)
 {
     storeEntries();
@@ -307,6 +375,12 @@ TEST_F(TunnelStartTest, ALockedKeychainIsNotTheEntrysFault)
     engine.failures = {refusal};
     EXPECT_TRUE(raise());
     EXPECT_TRUE(VPNEntries::shared().recentlyFailedAt().isEmpty());
+
+    TunnelConfigFile::remove();
+    ProfileDocument(*TrustZuriruConfig::parse(entryLink(1)), 1).storeIn(host.settings.configuration);
+    engine.failures = {refusal};
+    EXPECT_TRUE(raise());
+    EXPECT_EQ(log.lines().filter("failed on OUR side").size(), 2);
 }
 
 TEST_F(TunnelStartTest, TheProfileIsNoWayBackOntoTheServiceChannel)
@@ -350,7 +424,7 @@ TEST_F(TunnelStartTest, AFailedNodeIsReplacedForTheNextStartWithinTheBudget)
         EXPECT_EQ(raise().value().code, refusal.code);
         ASSERT_TRUE(waitUntil([] { return PendingAssignment::stored().has_value(); }));
     }
-    EXPECT_FALSE(ClientPolicy::takeReplacementAsk([](const QString &) {}));
+    EXPECT_FALSE(ClientPolicy::takeReplacementAsk({}));
     EXPECT_FALSE(raise());
     EXPECT_EQ(setting("hostname"), R"("assigned.example")");
 }

@@ -18,6 +18,7 @@
 #include "TAVICore/protection/DNSProtectionFlags.h"
 #include "TAVICore/protection/DNSProtectionZuriruRules.h"
 #include "TAVICore/tunnel/ConfigLink.h"
+#include "TAVICore/tunnel/ProfileDocument.h"
 #include "TAVICore/tunnel/ReplacementAsk.h"
 #include "TAVICore/tunnel/RoutingLists.h"
 #include "TAVICore/tunnel/ServiceChannel.h"
@@ -402,7 +403,8 @@ TaskOwner::Started<bool> PersonalConfig::eraseAllTraces()
         if (!manager_.profile().current())
             co_return co_await systemHasVPNProfiles() == false;
         try {
-            co_await manager_.profile().update([](VPNSettings &profile) { profile.configuration.remove("config"); });
+            co_await manager_.profile().update(
+                [](VPNSettings &profile) { ProfileDocument::removeFrom(profile.configuration); });
             co_return true;
         } catch (const VPNError &error) {
             AppLogger::vpn.error("The VPN profile could not be emptied: %s", error.what());

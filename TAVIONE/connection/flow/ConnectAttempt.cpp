@@ -1,7 +1,6 @@
 #include "TAVIONE/connection/flow/ConnectAttempt.h"
 
 #include "Platform/tasks/Timing.h"
-#include "Platform/texts/Texts.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/events/ClientEventQueue.h"

@@ -72,7 +72,6 @@ void TrustZuriruService::setupVpnManager()
 
 Task<> TrustZuriruService::start(QString uri)
 {
-    uri = TrustZuriruConfig::addingStoredEntryCredentials(uri);
     AppLogger::vpn.info("TrustZuriruService parsing URI: %s", LogRedaction::uri(uri));
     auto config = TrustZuriruConfig::parse(uri);
     if (!config) {
@@ -92,8 +91,8 @@ Task<> TrustZuriruService::start(QString uri)
             config->endpoint.addresses = {HostAndPort{*ip, node.port.value_or(TrustZuriruConfig::defaultPort)}.text()};
     }
 
-    const auto document = config->tomlString();
-    reportConfigFacts(document);
+    const ProfileDocument document(*config, TrustZuriruConfig::entryNumber(uri));
+    reportConfigFacts(document.text);
     StartMarks::noteAppStart();
     const auto manager = vpnManager_;
     co_await manager->start(document);

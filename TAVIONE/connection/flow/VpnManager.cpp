@@ -2,6 +2,7 @@
 
 #include "Platform/vpn/VPNClient.h"
 #include "TAVICore/brand/BrandConfig.h"
+#include "TAVICore/tunnel/DesiredState.h"
 #include "TAVIONE/network/NetworkInfo.h"
 
 static TrustZuriruStatus stateOf(TunnelStatus status)
@@ -40,7 +41,7 @@ VpnManager::VpnManager(Report report, bool isReplacement) : report_(std::move(re
     });
 }
 
-Task<> VpnManager::start(QString document)
+Task<> VpnManager::start(ProfileDocument document)
 {
     auto &vpn = VPNClient::shared();
     const auto profiles = co_await vpn.loadAll();
@@ -55,7 +56,7 @@ Task<> VpnManager::start(QString document)
     auto profile = ours == profiles.end() ? profiles.first() : *ours;
     profile.provider = provider;
     profile.configuration["protocol"] = "trusttunnel";
-    profile.configuration["config"] = document;
+    document.storeIn(profile.configuration);
     profile.isEnabled = true;
     connection_ = &vpn.connection(co_await vpn.save(profile));
     if (co_await isCancelled())
@@ -66,7 +67,7 @@ Task<> VpnManager::start(QString document)
     report_(TrustZuriruStatus::disconnected);
     hasStarted_ = true;
     // Options, even empty ones, tell the extension that the start is the application's.
-    co_await connection_->start(TunnelOptions(std::in_place));
+    co_await connection_->start(DesiredState::startOptions());
     // A tunnel that somebody else has just raised is kept, and doesn't begin anew.
     if (isActive(connection_->status) && !std::exchange(isFollowing_, true))
         report_(stateOf(connection_->status));

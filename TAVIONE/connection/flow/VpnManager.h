@@ -2,6 +2,7 @@
 
 #include "Platform/tasks/Task.h"
 #include "Platform/vpn/TunnelValues.h"
+#include "TAVICore/tunnel/ProfileDocument.h"
 #include "TAVIONE/connection/flow/TrustZuriruService.h"
 
 class VPNConnection;
@@ -14,7 +15,7 @@ public:
     VpnManager(Report report, bool isReplacement);
 
     /// Saves the document in the profile and starts the tunnel. Throws when either fails.
-    Task<> start(QString document);
+    Task<> start(ProfileDocument document);
     /// Stops the tunnel. False when there was neither a tunnel nor a start on its way.
     bool stop();
 
