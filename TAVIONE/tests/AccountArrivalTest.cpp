@@ -1,6 +1,7 @@
 // What a tunnel starts with after a sign-in, and what a sign-out leaves, in the application as it is launched.
 
 #include "TAVICore/account/CompleteSignIn.h"
+#include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/protection/DNSProtectionZuriruRules.h"
 #include "TAVICore/protection/ProtectionAPI.h"
 #include "TAVICore/tunnel/RoutingLists.h"
@@ -87,6 +88,8 @@ TEST_F(Arrival, TheFirstTunnelHasTheAccountsOwnRulesAndNoOthers)
     begin();
     furnish("ann");
     furnish("bob");
+    // Without a probe of the entries, the connect is ready before the answers come.
+    VPNEntries::shared().enabled = false;
     service.troubles = {{.path = settingsPath, .delay = 2}, {.path = protectionPath, .delay = 2}};
     for (const QString name : {"bob", "ann"}) {
         changeTo(name);
