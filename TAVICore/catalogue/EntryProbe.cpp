@@ -29,19 +29,6 @@ Task<EntryProbe::TLSResult> handshake(QString address, QString sni, Route route)
     }
 }
 
-/// Nothing when the target is silent to the end of the grace.
-Task<std::optional<EntryProbe::Answer>> ask(EntryProbe::Target target, Seconds timeout, Seconds grace, Route route)
-{
-    const auto begun = Clock::shared().uptime();
-    try {
-        const auto result = co_await withTimeout(timeout + grace, handshake(target.address, target.name, route));
-        const bool isLate = Clock::shared().uptime() - begun > timeout;
-        co_return EntryProbe::Answer{target.address, target.name, result.ok, isLate, result.iface};
-    } catch (const TimedOut &) {
-        co_return std::nullopt;
-    }
-}
-
 } // namespace
 
 JSON_FIELDS(EntryProbe::Target, address, name)
@@ -56,17 +43,30 @@ Task<EntryProbe::TLSResult> EntryProbe::tlsResult(QString address, QString sni, 
     }
 }
 
-Task<QList<EntryProbe::Answer>> EntryProbe::run(QList<Target> targets, Seconds timeout, Seconds grace, Route route)
+Task<QList<EntryProbe::Answer>> EntryProbe::run(QList<Target> targets, Seconds timeout, Seconds grace, Route route,
+                                                Wanted wanted)
 {
-    QList<Task<std::optional<Answer>>> asks;
-    for (const auto &target : targets)
-        asks << ask(target, timeout, grace, route);
-    QList<Answer> answers;
-    for (const auto &answer : co_await all(asks)) {
-        if (answer)
-            answers << *answer;
-    }
-    co_return answers;
+    const auto begun = Clock::shared().uptime();
+    const Promise<> isOver;
+    const Timer limit = Clock::shared().after(timeout + grace, [isOver] { isOver.finish(); });
+    std::optional<Timer> afterGoodAnswer;
+    QMap<qsizetype, Answer> answers;
+    const auto ask = [&](qsizetype index) -> Task<> {
+        const auto target = targets.at(index);
+        const auto result = co_await handshake(target.address, target.name, route);
+        const bool isLate = Clock::shared().uptime() - begun > timeout;
+        answers[index] = {target.address, target.name, result.ok, isLate, result.iface};
+        if (answers.size() == targets.size() || (result.ok && index == 0 && wanted == Wanted::firstChoice))
+            isOver.finish();
+        else if (result.ok && !afterGoodAnswer)
+            afterGoodAnswer = Clock::shared().after(grace, [isOver] { isOver.finish(); });
+    };
+    TaskOwner asks(co_await runningTask());
+    for (qsizetype index = 0; index < targets.size(); ++index)
+        asks.start(ask(index));
+    if (!targets.isEmpty())
+        co_await isOver;
+    co_return answers.values();
 }
 
 QList<QList<EntryProbe::Target>> EntryProbe::waves(const QList<Target> &targets, int perSNI, int limit)

@@ -29,8 +29,12 @@ public:
     };
 
     static Task<TLSResult> tlsResult(QString address, QString sni, Seconds timeout);
-    /// Probes all targets at once. One that is silent to the end of the grace gives no answer.
-    static Task<QList<Answer>> run(QList<Target> targets, Seconds timeout, Seconds grace, Route route = Route::System);
+    /// With `firstChoice`, a good answer of the first target is all that the caller needs to know.
+    enum class Wanted { all, firstChoice };
+    /// Probes all targets at once, until all have answered or the grace is over, which begins with the first good
+    /// answer or the timeout. A target that is silent until then gives no answer.
+    static Task<QList<Answer>> run(QList<Target> targets, Seconds timeout, Seconds grace, Route route = Route::System,
+                                   Wanted wanted = Wanted::all);
 
     /// Waves of at most perSNI targets for one server name, and limit in all.
     static QList<QList<Target>> waves(const QList<Target> &targets, int perSNI, int limit);

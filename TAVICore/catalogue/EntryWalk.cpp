@@ -179,6 +179,7 @@ void EntryWalk::noteWave(const std::vector<Step> &wave, const QList<EntryProbe::
                                                                                     : Verdict::Dead;
         if (answer.iface)
             probeInterface = answer.iface;
+        hasNetworkAnswered_ |= answer.ok && !wave.empty();
     }
     for (const auto &step : wave) {
         if (!verdicts_.contains(step.probeKey))
@@ -211,14 +212,21 @@ bool EntryWalk::probeDead(const Step &step) const
     return verdict(step) == Verdict::Dead;
 }
 
-std::optional<EntryWalk::Step> EntryWalk::next() const
+bool EntryWalk::isOfChoice(const Step &step) const
+{
+    return group && current == group && lowered(step.entry.group) == group;
+}
+
+std::optional<EntryWalk::Step> EntryWalk::next(bool beginsWithChoice) const
 {
     if (retryLast_)
         return last_;
-    const auto rank = [this](const Step &step) {
-        // Among those that have failed, the plan's order holds.
+    const auto rank = [&](const Step &step) {
         const auto told = verdict(step);
-        return std::tuple(told == Verdict::Dead, step.hasFailed, step.hasFailed ? 0 : step.tier, told);
+        const bool leads =
+            beginsWithChoice && isUnbegun() && isOfChoice(step) && !(told == Verdict::Dead && hasNetworkAnswered_);
+        // Among those that have failed, the plan's order holds.
+        return std::tuple(!leads, told == Verdict::Dead, step.hasFailed, step.hasFailed ? 0 : step.tier, told);
     };
     const Step *best = nullptr;
     for (const auto &step : plan_) {
@@ -235,14 +243,28 @@ void EntryWalk::markTried(const Step &step)
     retryLast_ = false;
 }
 
+void EntryWalk::repeatLast()
+{
+    if (!last_)
+        return;
+    tried.remove(last_->key);
+    retryLast_ = true;
+}
+
+bool EntryWalk::repeatLastOnce()
+{
+    if (!last_ || retried.contains(last_->key))
+        return false;
+    retried << last_->key;
+    repeatLast();
+    return true;
+}
+
 bool EntryWalk::retryStalled()
 {
-    if (!last_ || last_->h3 || last_->reserve || last_->relay || retried.contains(last_->key))
-        return false;
-    tried.remove(last_->key);
-    retried << last_->key;
-    retryLast_ = true;
-    return true;
+    // A chosen location that has failed before gets one try, which leaves the time for other ways.
+    return last_ && !last_->h3 && !last_->reserve && !last_->relay && !(last_->hasFailed && isOfChoice(*last_))
+        && repeatLastOnce();
 }
 
 qsizetype EntryWalk::remaining() const

@@ -67,14 +67,22 @@ public:
     /// "ok", "dead", "late", or "none" when no probe has told.
     QString probeVerdict(const Step &step) const;
     bool probeDead(const Step &step) const;
+    /// Whether a probe of this walk's own waves was answered, which shows that the network works.
+    bool hasNetworkAnswered() const { return hasNetworkAnswered_; }
 
     /// A step to be retried; else an untried one of the first tier: one that answered, was not probed, was late.
-    /// Those that have failed come after all tiers, and dead ones last.
-    std::optional<Step> next() const;
+    /// Those that have failed come after all tiers, and dead ones last. With `beginsWithChoice` the first step is one
+    /// of the chosen location even so, unless they all refused their probes on a network that answers.
+    std::optional<Step> next(bool beginsWithChoice = false) const;
     void markTried(const Step &step);
+    /// Offers the last step again, because it was ended before it could show anything.
+    void repeatLast();
+    /// Offers the last step again, unless it has had its second try.
+    bool repeatLastOnce();
     /// Offers the last step once more when it was a plain direct one.
     bool retryStalled();
 
+    bool isUnbegun() const { return !last_; }
     qsizetype remaining() const;
     bool needsReserve() const { return !reserveAppended_ && remaining() == 0; }
     bool exhausted() const { return reserveAppended_ && remaining() == 0; }
@@ -83,10 +91,12 @@ public:
 private:
     enum class Verdict { Ok, None, Late, Dead };
     Verdict verdict(const Step &step) const;
+    bool isOfChoice(const Step &step) const;
 
     std::vector<Step> plan_;
     QHash<QString, Verdict> verdicts_;
     std::optional<Step> last_;
     bool retryLast_ = false;
+    bool hasNetworkAnswered_ = false;
     bool reserveAppended_ = false;
 };

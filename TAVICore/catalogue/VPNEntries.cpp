@@ -21,6 +21,7 @@ constexpr auto failedH3Key = "vpnEntries.failedH3";
 constexpr auto failedRelayKey = "vpnEntries.failedRelay";
 constexpr auto h3AttemptKey = "vpnEntries.h3Attempt";
 constexpr auto relayAttemptKey = "vpnEntries.relayAttempt";
+constexpr auto relayAttemptEntryKey = "vpnEntries.relayAttemptEntry";
 constexpr auto goodAtKey = "vpnEntries.goodAt";
 constexpr auto goodLogKey = "vpnEntries.goodLog";
 constexpr auto goodPendingKey = "vpnEntries.goodPending";
@@ -177,8 +178,9 @@ void VPNEntries::clear()
 {
     Keychain::shared().remove(credentialsItem());
     store().transaction([] {
-        for (const auto *key : {blockKey, listsAtKey, countryKey, failedKey, directFailedKey, failedH3Key,
-                                failedRelayKey, h3AttemptKey, relayAttemptKey, goodAtKey, goodLogKey, goodPendingKey})
+        for (const auto *key :
+             {blockKey, listsAtKey, countryKey, failedKey, directFailedKey, failedH3Key, failedRelayKey, h3AttemptKey,
+              relayAttemptKey, relayAttemptEntryKey, goodAtKey, goodLogKey, goodPendingKey})
             store().remove(key);
     });
 }
@@ -270,15 +272,19 @@ void VPNEntries::noteAttempt(std::optional<qint64> id, bool h3, const std::optio
     store().transaction([&] {
         store().set(h3AttemptKey, id && h3 ? QVariant(*id) : QVariant());
         store().set(relayAttemptKey, id && relay ? QVariant(relay->addr) : QVariant());
+        store().set(relayAttemptEntryKey, id && relay ? QVariant(*id) : QVariant());
     });
 }
 
 void VPNEntries::markFailed(qint64 id, const std::optional<QString> &net)
 {
+    if (!Network::shared().path->isSatisfied())
+        return;
     const QString key = QString::number(id);
     store().transaction([&] {
         stamp(failedKey, key, failureWindow);
-        if (const auto relay = store().get<QString>(relayAttemptKey)) {
+        const auto relay = store().get<QString>(relayAttemptKey);
+        if (relay && store().get<qint64>(relayAttemptEntryKey) == id) {
             stamp(failedRelayKey, *relay, failureWindow);
         } else if (store().get<qint64>(h3AttemptKey) == id) {
             stamp(failedH3Key, key, failureWindow);
@@ -295,6 +301,26 @@ void VPNEntries::markFailed(qint64 id, const std::optional<QString> &net)
 void VPNEntries::clearFailed(qint64 id)
 {
     unstamp(failedKey, QString::number(id));
+}
+
+void VPNEntries::forgetFailures(const QString &group)
+{
+    const auto entries = storedBlock().value_or(VPNEntriesBlock()).entries;
+    const auto without = [&](QVariantMap moments) {
+        for (const auto &entry : entries) {
+            if (isIn(entry, group))
+                moments.remove(QString::number(entry.id));
+        }
+        return moments;
+    };
+    store().transaction([&] {
+        for (const auto *key : {failedKey, failedH3Key})
+            store().set(key, without(store().get<QVariantMap>(key, {})));
+        auto nets = store().get<QVariantMap>(directFailedKey, {});
+        for (auto &moments : nets)
+            moments = without(moments.toMap());
+        store().set(directFailedKey, nets);
+    });
 }
 
 VPNEntries::Times VPNEntries::recentlyFailedAt() const

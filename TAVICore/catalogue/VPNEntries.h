@@ -51,8 +51,11 @@ public:
 
     /// Tells which way the next failure went.
     void noteAttempt(std::optional<qint64> id, bool h3, const std::optional<VPNRelay> &relay);
+    /// Marks nothing while the device has no network.
     void markFailed(qint64 id, const std::optional<QString> &net);
     void clearFailed(qint64 id);
+    /// Takes back every failure of the location's entries, on whatever way and network.
+    void forgetFailures(const QString &group);
     Times recentlyFailedAt() const;
     QSet<qint64> recentlyDirectFailed(const QString &net) const;
     QSet<qint64> recentlyFailedH3() const;

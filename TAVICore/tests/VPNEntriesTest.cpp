@@ -108,6 +108,17 @@ TEST_F(VPNEntriesTest, RemembersEachFailureForItsTimeAndWay)
     EXPECT_TRUE(entries.recentlyDirectFailed("wifi").isEmpty());
 }
 
+TEST_F(VPNEntriesTest, BlamesNoRelayForAnotherEntryAndNobodyWithoutANetwork)
+{
+    entries.noteAttempt(3, false, VPNRelay{7, "198.51.100.1:443"});
+    entries.markFailed(1, "wifi");
+    EXPECT_TRUE(entries.recentlyFailedRelay().isEmpty());
+
+    world.network.path = NetworkPath();
+    entries.markFailed(3, "wifi");
+    EXPECT_EQ(entries.recentlyFailedAt().keys(), QList<qint64>{1});
+}
+
 TEST_F(VPNEntriesTest, AStepIsGoodOnceItsTunnelHasProvedUsable)
 {
     entries.noteGoodCandidate(1, "192.0.2.1:443", true, "mobile");

@@ -18,7 +18,7 @@ static QString shortErrorWord(const ConnectionError &error)
     return "other";
 }
 
-Task<PhaseProbe> PhaseProbe::run(QString address, std::optional<QString> sni, Seconds timeout, Route route)
+Task<PhaseProbe> PhaseProbe::run(QString address, std::optional<QString> sni, Seconds timeout)
 {
     QString host = address.section(':', 0, -2);
     const quint16 port = address.section(':', -1).toUShort();
@@ -33,7 +33,7 @@ Task<PhaseProbe> PhaseProbe::run(QString address, std::optional<QString> sni, Se
     PhaseProbe probe;
     const auto begun = Clock::shared().uptime();
     try {
-        co_await withTimeout(timeout, Connection::open(host, port, tls, route));
+        co_await withTimeout(timeout, Connection::open(host, port, tls, Route::OutsideTunnel));
     } catch (const TimedOut &) {
         probe.err = "timeout";
     } catch (const ConnectionError &error) {

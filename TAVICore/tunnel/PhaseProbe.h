@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/network/Network.h"
+#include "Platform/tasks/Task.h"
 #include "Platform/time/Clock.h"
 
 #include <QJsonObject>
@@ -14,9 +14,8 @@ struct PhaseProbe {
 
     bool ok() const { return !err; }
 
-    /// To a host and port: as far as TCP, or with a server name through the TLS handshake.
-    static Task<PhaseProbe> run(QString address, std::optional<QString> sni, Seconds timeout,
-                                Route route = Route::System);
+    /// Connects outside the tunnel: as far as TCP, or with a server name through the TLS handshake.
+    static Task<PhaseProbe> run(QString address, std::optional<QString> sni, Seconds timeout);
 
     /// For the report of a connect over a relay that failed for `reason`: at which phase the path broke.
     static Task<QJsonObject> relayPhases(QString relay, std::optional<QString> sni, QString reason);

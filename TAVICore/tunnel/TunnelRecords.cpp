@@ -13,6 +13,7 @@ constexpr auto pendingAtKey = "vpnPendingAssignedConfigAt";
 constexpr auto pendingFailuresKey = "vpnPendingAssignedConfigFailures";
 
 constexpr auto appliedHostKey = "vpnAppliedHost";
+constexpr auto appliedPortKey = "vpnAppliedPort";
 constexpr auto appliedGroupKey = "vpnAppliedGroup";
 constexpr auto appliedGroupAtKey = "vpnAppliedGroupAt";
 constexpr auto appliedHashKey = "vpnAppliedConfigHash";
@@ -109,6 +110,16 @@ void AppliedNode::setHost(const QString &host)
     setText(appliedHostKey, host);
 }
 
+std::optional<int> AppliedNode::port()
+{
+    return defaults().get<int>(appliedPortKey);
+}
+
+void AppliedNode::setPort(std::optional<int> port)
+{
+    defaults().set(appliedPortKey, port);
+}
+
 QString AppliedNode::group()
 {
     return text(appliedGroupKey);
@@ -134,7 +145,7 @@ void AppliedNode::setHash(const QString &hash)
 
 void AppliedNode::clear()
 {
-    defaults().removeAll({appliedHostKey, appliedGroupKey, appliedGroupAtKey, appliedHashKey});
+    defaults().removeAll({appliedHostKey, appliedPortKey, appliedGroupKey, appliedGroupAtKey, appliedHashKey});
 }
 
 QMap<QString, QString> HostGroupMap::stored()

@@ -32,6 +32,8 @@ struct AppliedNode {
     static QString host();
     /// An empty one is removed.
     static void setHost(const QString &host);
+    static std::optional<int> port();
+    static void setPort(std::optional<int> port);
     /// Its location, or its host until the location is known.
     static QString group();
     static void setGroup(const QString &group);

@@ -40,7 +40,7 @@ QString stateOf(const PhaseProbe &probe)
 
 Task<> probeAndNote(QString address, QString sni, QString generation)
 {
-    const auto probe = co_await PhaseProbe::run(address, sni, probeTimeout, Route::OutsideTunnel);
+    const auto probe = co_await PhaseProbe::run(address, sni, probeTimeout);
     auto &suite = AppGroup::defaults();
     suite.transaction([&] {
         if (suite.get<QString>(probeGenerationKey) != generation)

@@ -150,7 +150,6 @@ void VPNManager::tunnelCameUp()
 {
     if (!isSwitchingOff() && DesiredState::get() == true)
         setSwitchedOff(false);
-    entries_->dropChoiceIfRaisedElsewhere();
     if (permissionDenied || requiresVPNPermission) {
         AppLogger::vpn.info("Zuriru is up — clearing the stale 'permission required' state");
         reportPermissionEvent(true, "connected_seen");
@@ -160,11 +159,11 @@ void VPNManager::tunnelCameUp()
     const auto check = traffic_->runTrafficCheck(attemptStart);
     reporter_->reportConnectOutcome(check);
     if (!check) {
+        entries_->dropChoiceIfRaisedElsewhere();
         reporter_->noteConnectedRoute();
         recovery_->finishBurst("connected");
     }
     traffic_->startMonitoring();
-    entries_->node.endpointOverride.reset();
     entries_->node.recordAppliedGroup();
     const auto started = ZuriruEntryRecord::startedEntryId();
     if (const auto id = started ? started : entries_->lastConnectEntryId())

@@ -35,6 +35,7 @@ const char *keyOf(const QString &reason)
         {"assigned_by_system", textKey("vpn_location_assigned_by_system")},
         {"maintenance", textKey("vpn_location_maintenance")},
         {"disabled", textKey("vpn_location_disabled")},
+        {"overload", textKey("vpn_location_overloaded")},
         {"overloaded", textKey("vpn_location_overloaded")},
         {"blocked_in_region", textKey("vpn_location_country_blocked")},
         {"temporarily_unavailable", textKey("vpn_location_temporarily_unavailable")},

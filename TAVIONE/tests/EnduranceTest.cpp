@@ -118,14 +118,8 @@ TEST_F(EnduranceTest, TwoHundredPressesEndWhereTheLastOneWanted)
         ASSERT_EQ(world.vpn.status(), wantsOn ? TunnelStatus::connected : TunnelStatus::disconnected) << trace;
         ASSERT_EQ(world.vpn.profiles().first().isOnDemandEnabled, wantsOn) << trace;
 
-        // A short loss of the network may be blamed on an entry, and its location is left then.
-        const auto blamed = VPNEntries::shared().recentlyFailedAt().keys();
-        ASSERT_TRUE(blamed.isEmpty() || trace.find("network gone") != trace.npos) << presses << ": " << trace;
-        if (!blamed.isEmpty())
-            picked.clear();
-        for (const auto id : blamed)
-            VPNEntries::shared().clearFailed(id);
-        if (wantsOn && !picked.isEmpty())
+        ASSERT_TRUE(VPNEntries::shared().recentlyFailedAt().isEmpty()) << presses << ": " << trace;
+        if (wantsOn)
             ASSERT_EQ(raisedOn, picked + ".localhost") << presses << ": " << trace;
     }
 }

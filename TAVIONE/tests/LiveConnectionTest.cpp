@@ -32,8 +32,6 @@ class LiveConnectionTest : public testing::Test {
 protected:
     explicit LiveConnectionTest(const LiveWorld::Options &options = {}) : world(options)
     {
-        // The late entry would make each probe take seconds.
-        world.service.catalogue.entries.entries.resize(2);
         SharedAuthKeychain::setAppPrefix("com.tavione.vpn");
         VPNEntries::shared().enabled = true;
         const auto reply = await(api::authWithDevice(SharedAuthKeychain::getOrCreateDeviceId(), "PC", "macos"));

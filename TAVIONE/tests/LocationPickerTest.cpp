@@ -67,6 +67,7 @@ TEST(LocationRowTest, SaysWhatIsTheMatter)
          false,
          true},
         {{.isSelectable = true, .unselectableReason = "overloaded"}, "", false, true},
+        {{.isSelectable = false, .unselectableReason = "overload"}, localized("vpn_location_overloaded"), true, true},
     };
     for (const auto &one : cases) {
         SCOPED_TRACE(&one - cases);

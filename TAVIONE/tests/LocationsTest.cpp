@@ -161,7 +161,7 @@ TEST_F(Locations, ATunnelOnALostLocationIsRaisedAnewUnlessThePersonSwitchesOff)
 {
     for (const bool switchesOff : {false, true}) {
         offered("de-fra").isSelectable = true;
-        locations.recordSelection("de-fra");
+        await(locations.selectLocation("de-fra", false));
         ASSERT_TRUE(connect());
         pass(15s, 1s);
         const auto starts = world.vpn.starts.size();

@@ -186,6 +186,17 @@ TEST_F(PersonalConfigTest, TheServiceMovesARunningTunnelAtTheNextCheck)
     EXPECT_EQ(ServerLocationsVersion::stored(), "1");
 }
 
+TEST_F(PersonalConfigTest, ANewVersionOfTheLocationsIsLoadedAtOnce)
+{
+    await(VPNLocationService::shared().loadLocations());
+    for (const auto &[ours, loads] : {std::pair{"1", 1}, {"0", 2}}) {
+        Defaults::standard().set("vpn_locations_cache_v2_version", QString(ours));
+        vpn().checkAssignment("foreground", true);
+        pass(1s);
+        EXPECT_EQ(service.asked("/vpn/locations"), loads);
+    }
+}
+
 TEST_F(PersonalConfigTest, TheCheckPassesTheTunnelsEventsOnAndRenewsARefusedToken)
 {
     queueClientEvent({.key = "assignment_poll", .reason = "poll", .result = "unauthorized", .context = {{"a", "b"}}});

@@ -32,10 +32,15 @@ TEST_F(ProtectionModelTest, ChangesReachTheTunnel)
 {
     load();
     ASSERT_TRUE(connect());
+    // By then what was loaded has been compared with the tunnel.
+    pass(5s);
+    world.vpn.holdsStarts = true;
     model().toggle(malware, false);
     EXPECT_FALSE(model().isOn(malware));
     pass(1s);
     EXPECT_TRUE(model().reapplying());
+    world.vpn.holdsStarts = false;
+    world.vpn.finishStart();
     ASSERT_TRUE(passUntil([] { return !model().reapplying(); }));
     EXPECT_FALSE(model().isOn(malware));
     ASSERT_EQ(started.size(), 2);

@@ -53,6 +53,8 @@ TEST_F(Traffic, ATunnelThatCarriesIsToldOnceAndItsEntryRemembered)
     EXPECT_EQ(VPNEntries::shared().goodKeys("wifi").size(), 1);
     EXPECT_GE(vpn().currentPingMs().get(), 0);
     EXPECT_EQ(world.vpn.starts.size(), 1);
+    ASSERT_TRUE(connect());
+    EXPECT_EQ(events("entry_good").size(), 1);
 }
 
 TEST_F(Traffic, AQuietTunnelThroughWhichTheServiceAnswersIsLeftAlone)

@@ -14,6 +14,7 @@ void recordAppliedNode(const QString &config, const std::optional<PendingAssignm
     AppliedNode::setHash(configHash(config));
     AppliedNode::setGroup(mappedGroup(host));
     AppliedNode::setHost(host);
+    AppliedNode::setPort(ConfigLink::parse(config).value_or(ConfigLink()).port);
     reloadAllTimelines();
     if (host == before)
         return;

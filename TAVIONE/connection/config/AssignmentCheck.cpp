@@ -90,6 +90,8 @@ Task<> AssignmentCheck::check(QString reason)
         absorbPolicy(verdict->policy.value_or(QJsonObject()));
         ServerLocationsVersion::remember(verdict->locationsVersion.value_or(""));
     }
+    if (auto &locations = VPNLocationService::shared(); locations.isLocationCacheOutdated())
+        tasks_.start(locations.joinOrLoadLocations());
     auto &entries = manager_.entries();
     if (manager_.status.get() == VPNStatus::connected && entries.currentEntriesBlock())
         co_await entries.updates.entriesUpdated();
@@ -101,9 +103,8 @@ Task<> AssignmentCheck::adoptAssignedConfig(QString reason, bool movesNow)
 {
     auto &locations = VPNLocationService::shared();
     const int generation = manager_.flow().connectGeneration();
-    const auto chosen = locations.explicitSelection();
     const auto fresh = co_await manager_.config().fetchFreshPersonalConfig("server_change_" + reason);
-    if (!fresh || chosen != locations.explicitSelection())
+    if (!fresh)
         co_return;
     storePersonalConfig(*fresh);
 

@@ -20,13 +20,14 @@ static Task<> fetchMissingConfig(QString reason)
         co_return;
     if (storedPersonalConfig() && (hasStoredEntriesBlock() || !VPNEntries::shared().enabled))
         co_return;
+    const auto pick = latestPick();
     try {
         // Not as a connect asks: nobody has pressed, so a refusal raises no sheet.
         const auto answer = co_await api::fetchVPNConfig();
         if (storedPersonalConfig() || !answer.subscriptionUrl)
             co_return;
         const auto served = co_await manager.config().loadConfig(*answer.subscriptionUrl);
-        if (!storedPersonalConfig())
+        if (!storedPersonalConfig() && pick == latestPick())
             storePersonalConfig(served.config);
     } catch (const std::exception &error) {
         AppLogger::app.warning("Data integrity (%s): the configuration stays incomplete: %s", reason, error.what());

@@ -87,6 +87,7 @@ void logLine(const QString &line)
 
 Task<std::optional<QString>> requestReplacementNode()
 {
+    const auto pick = latestPick();
     Replacement replacement;
     try {
         const Seconds limit(ClientPolicy::value("replacementWaitSec"));
@@ -96,6 +97,8 @@ Task<std::optional<QString>> requestReplacementNode()
     }
     if (!replacement.hasVerdict)
         ClientPolicy::refundReplacementAsk();
+    if (replacement.config && pick != latestPick())
+        PendingAssignment::dropIf(*std::exchange(replacement.config, {}));
     co_return replacement.config;
 }
 
@@ -105,7 +108,7 @@ bool isDeviceLimit(const std::exception_ptr &error)
     return refusal && refusal->kind == APIError::DeviceLimitReached;
 }
 
-std::pair<std::optional<QString>, std::optional<double>> latestPick()
+LocationPick latestPick()
 {
     const auto &locations = VPNLocationService::shared();
     return {locations.explicitSelection(), locations.lastExplicitPickAt()};
@@ -132,6 +135,17 @@ PersonalConfig::PersonalConfig(VPNManager &manager) : assignment(manager), cache
 }
 
 Task<ServedConfig> PersonalConfig::fetchVPNConfig(QString trigger)
+{
+    while (true) {
+        const auto pick = latestPick();
+        const auto served = co_await askForConfig(trigger);
+        if (pick == latestPick())
+            co_return served;
+        AppLogger::vpn.info("The location was changed while its config was fetched — asking again");
+    }
+}
+
+Task<ServedConfig> PersonalConfig::askForConfig(QString trigger)
 {
     auto &untoldPick = VPNLocationService::shared().pendingExplicitAssert;
     const auto location = untoldPick;
@@ -258,12 +272,14 @@ Task<> PersonalConfig::prefetchLocationConfig()
     prefetched_.reset();
     prefetched_ = co_await fetchVPNConfig("location_prefetch");
     prefetchedAt_ = Clock::shared().uptime();
+    prefetchedFor_ = latestPick();
 }
 
 std::optional<ServedConfig> PersonalConfig::takePrefetchedSwitchConfig()
 {
     const auto served = std::exchange(prefetched_, {});
-    return Clock::shared().uptime() - prefetchedAt_ < prefetchLifetime ? served : std::nullopt;
+    const bool holds = prefetchedFor_ == latestPick() && Clock::shared().uptime() - prefetchedAt_ < prefetchLifetime;
+    return holds ? served : std::nullopt;
 }
 
 bool PersonalConfig::writeZuriruMarker(const QString &config, const QStringList &routes)
@@ -301,10 +317,14 @@ void PersonalConfig::pendingAssignedConfigForConnect()
 
 Task<> PersonalConfig::leaveDeadLocation()
 {
-    const auto findAnother = [this]() -> Task<> {
+    const auto findAnother = [this, pick = latestPick(), dead = storedPersonalConfig()]() -> Task<> {
         co_await reportDeadNode("dead_location");
         if (const auto fresh = co_await fetchFreshPersonalConfig("dead_location"))
             storePersonalConfig(*fresh);
+        auto &locations = VPNLocationService::shared();
+        const auto next = storedPersonalConfig();
+        if (next && next != dead && pick == latestPick() && locations.group(configHost(*next)) != pick.first)
+            locations.dropExplicitSelection();
     };
     co_await manager_.flow().reconnect("dead_location", {.whileDown = findAnother});
 }

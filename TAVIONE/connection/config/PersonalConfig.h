@@ -25,8 +25,10 @@ bool isDeviceLimit(const std::exception_ptr &error);
 /// What a log may show of a link, or of the address of a list, whose path is a secret too.
 QString loggable(const QString &source);
 
-/// The person's latest pick of a location and its time. A request compares them to see that its answer is outdated.
-std::pair<std::optional<QString>, std::optional<double>> latestPick();
+/// A location that the person picked, and when.
+using LocationPick = std::pair<std::optional<QString>, std::optional<double>>;
+/// The person's latest pick. A request compares it before and after, to see that its answer is outdated.
+LocationPick latestPick();
 
 /// Asks the service for another node, which then waits as the pending assignment. The caller has taken an ask from
 /// the budget; it is given back when no verdict comes in time.
@@ -45,7 +47,8 @@ public:
     /// Runs for a few seconds at most after a sign-in, while the account's rules are fetched. A tunnel's start waits.
     Task<> accountArrival;
 
-    /// Asks the service for the address of the person's list, and loads the configuration from there.
+    /// Asks the service for the address of the person's list, and loads the configuration from there. When the person
+    /// picks a location meanwhile it asks again, so that no caller gets the one that was left.
     Task<ServedConfig> fetchVPNConfig(QString trigger);
     /// How far the latest fetchVPNConfig() came: "hop1" (the service) or "hop2" (the list).
     const std::optional<QString> &lastConfigFetchStep() const { return fetchStep_; }
@@ -76,7 +79,8 @@ public:
 
     /// Adopts a node that the service assigned while the tunnel ran, if that still holds.
     void pendingAssignedConfigForConnect();
-    /// Lowers the tunnel, asks the service for another node, and raises it there.
+    /// Lowers the tunnel, asks the service for another node, and raises it there. The person's choice is dropped
+    /// when that node lies elsewhere.
     Task<> leaveDeadLocation();
 
     /// Takes in changed DNS servers or rules, with a reconnect if the tunnel is up. False when that failed.
@@ -95,6 +99,7 @@ public:
 
 private:
     void noteTunnelRules();
+    Task<ServedConfig> askForConfig(QString trigger);
     bool runsOnOldResolvers() const;
     Task<> reportDeadNode(QString reason);
     void eraseRecords();
@@ -104,6 +109,7 @@ private:
     std::optional<QString> fetchStep_, assignedGroup_;
     std::optional<ServedConfig> prefetched_;
     Seconds prefetchedAt_{};
+    LocationPick prefetchedFor_;
     bool isObtaining_ = false;
     bool entryDNSRefreshTried_ = false;
     /// The rules and resolvers that the latest tunnel started with; a change of them calls for a reconnect.

@@ -7,6 +7,7 @@
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/connection/VPNConfigAPI.h"
 #include "TAVICore/log/AppLogger.h"
+#include "TAVIONE/connection/config/PersonalConfig.h"
 #include "TAVIONE/connection/entries/EntryChooser.h"
 #include "TAVIONE/connection/restricted/RestrictedAreaBootstrap.h"
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
@@ -33,6 +34,7 @@ Task<> upgradeProtectedSubscriptionFromAPI()
 Task<bool> fetchProtectedSource()
 {
     const AccountEpoch asked;
+    const auto pick = latestPick();
     std::optional<QString> url;
     QStringList configs;
     try {
@@ -51,7 +53,7 @@ Task<bool> fetchProtectedSource()
     if (!source)
         source = store.addSubscription(*url, "TAVI VPN", true, false);
     source->url = *url;
-    if (!configs.isEmpty())
+    if (!configs.isEmpty() && pick == latestPick())
         source->configStrings = configs;
     store.updateSubscription(*source);
     AppLogger::subscription.info("macOS: upgraded protected subscription from API");

@@ -2,6 +2,7 @@
 
 #include "Platform/json/Json.h"
 #include "Platform/tasks/Timing.h"
+#include "Platform/vpn/VPNConnection.h"
 #include "TAVICore/catalogue/SignedVPNEntries.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/events/ClientEventQueue.h"
@@ -15,6 +16,7 @@
 #include "TAVIONE/connection/config/PersonalConfig.h"
 #include "TAVIONE/connection/flow/ConnectFlow.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
+#include "TAVIONE/connection/profile/TunnelProfile.h"
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/connection/reports/ConnectReporter.h"
 #include "TAVIONE/network/NetworkInfo.h"
@@ -64,17 +66,29 @@ std::optional<EntryPick> EntryChooser::currentEntryPick() const
     if (!block)
         return std::nullopt;
     const auto walk = EntryWalk::plan(*block, circumstances(*block));
-    for (const auto &step : walk.plan()) {
+    auto steps = walk.plan();
+    if (const auto first = nextStepOf(walk))
+        steps.insert(steps.begin(), *first);
+    for (const auto &step : steps) {
         if (auto pick = EntryPick::of(step, block->v, *block->credentials))
             return pick;
     }
     return std::nullopt;
 }
 
+std::optional<EntryWalk::Step> EntryChooser::nextStepOf(const EntryWalk &walk) const
+{
+    return walk.next(triedGroup_ != walk.group);
+}
+
 std::optional<VPNEntry> EntryChooser::currentEntry() const
 {
     const auto block = VPNEntries::shared().storedBlock();
-    return block && lastPick_ ? block->entry(lastPick_->entryId) : std::nullopt;
+    const auto entry = block && lastPick_ ? block->entry(lastPick_->entryId) : std::nullopt;
+    // The extension may have taken another one since.
+    const bool isApplied =
+        entry && entry->name.compare(node.lastAppliedZuriruHost().value_or(entry->name), Qt::CaseInsensitive) == 0;
+    return isApplied ? entry : std::nullopt;
 }
 
 std::optional<QString> EntryChooser::currentGroup() const
@@ -89,6 +103,37 @@ void EntryChooser::setWalk(std::optional<EntryWalk> walk)
 {
     walk_ = std::move(walk);
     refreshWalkingFlag();
+}
+
+void EntryChooser::dropWalk()
+{
+    triedGroup_.reset();
+    setWalk({});
+}
+
+void EntryChooser::burstEnded()
+{
+    dropWalk();
+    node.endpointOverride.reset();
+    if (!std::exchange(leftGroup_, {}) || manager_.status.get() == VPNStatus::connected)
+        return;
+    // The file alone, since the last attempt may be yet to be reported.
+    if (const auto pick = currentEntryPick(); pick && !zuriruMarkerPointsAtServiceChannel())
+        manager_.config().repointZuriruMarker(pick->uri);
+}
+
+void EntryChooser::repeatStep()
+{
+    triedGroup_.reset();
+    if (walk_)
+        walk_->repeatLast();
+}
+
+void EntryChooser::repeatStepOnce()
+{
+    triedGroup_.reset();
+    if (walk_)
+        walk_->repeatLastOnce();
 }
 
 void EntryChooser::setEntrySwitchInFlight(bool inFlight)
@@ -123,7 +168,7 @@ bool EntryChooser::planEntriesWalk()
 {
     const auto block = VPNEntries::shared().current();
     if (!block) {
-        dropWalk();
+        setWalk({});
         return false;
     }
     const auto known = circumstances(*block);
@@ -134,7 +179,7 @@ bool EntryChooser::planEntriesWalk()
 
     walkDirectFailed_ = known.directFailed;
     if (walk.plan().empty()) {
-        dropWalk();
+        setWalk({});
         return false;
     }
     const auto memory = manager_.recovery().network.currentNetworkKind();
@@ -150,7 +195,7 @@ Task<> EntryChooser::probeEntriesBeforeConnect()
 {
     const bool isFirst = manager_.recovery().burst.connectAttemptNumber <= 1;
     if (isFirst)
-        dropWalk();
+        setWalk({});
     manager_.reporter().beginConnectSeries();
     if (isFirst && hasStoredEntriesBlock() && updates.areNetListsStale())
         co_await updates.fetchNetLists("connect", serviceWait);
@@ -193,25 +238,30 @@ Task<> EntryChooser::probeInWaves()
     const auto &network = manager_.recovery().network;
     qsizetype answered = 0, probed = 0, waves = 0;
     while (walk_ && answered == 0 && manager_.status.get() != VPNStatus::connected) {
-        const auto wave = walk_->toProbe(wavePerSNI, waveSize);
+        auto wave = walk_->toProbe(wavePerSNI, waveSize);
         if (wave.empty())
             break;
         if (network.deviceOffline()) {
             AppLogger::vpn.info("Entries probe: no network — no verdict");
             co_return;
         }
-        const auto answers =
-            co_await EntryProbe::run(EntryWalk::targets(wave), handshakeLimit, handshakeGrace, Route::OutsideTunnel);
+        const auto answers = co_await EntryProbe::run(EntryWalk::targets(wave), handshakeLimit, handshakeGrace,
+                                                      Route::OutsideTunnel, EntryProbe::Wanted::firstChoice);
         if (network.deviceOffline()) {
             AppLogger::vpn.info("Entries probe: network lost during the probe — answers dropped");
             co_return;
         }
-        if (walk_)
-            walk_->noteWave(wave, answers);
         answered = std::ranges::count_if(answers, &EntryProbe::Answer::ok);
         probed += std::ssize(wave);
         ++waves;
+        // Nobody has waited for the others then: they are not late, and are asked again should this step fail.
+        if (answered > 0 && answers[0].ok && answers[0].address + '|' + answers[0].name == wave[0].probeKey)
+            wave.resize(1);
+        if (walk_)
+            walk_->noteWave(wave, answers);
     }
+    if (walk_ && !walk_->hasNetworkAnswered())
+        triedGroup_.reset();
     if (waves > 0) {
         AppLogger::vpn.info("Entries probe: %ld/%ld answered in %ld wave(s) via %s", answered, probed, waves,
                             walk_ ? walk_->probeInterface.value_or("?") : "?");
@@ -225,9 +275,12 @@ std::optional<EntryPick> EntryChooser::nextEntryPick()
     if (!block || !planEntriesWalk())
         return std::nullopt;
     appendReserveEntries();
-    const auto step = walk_->next();
+    const auto step = nextStepOf(*walk_);
     if (!step)
         return std::nullopt;
+    // A walk begins elsewhere only when the chosen location has refused its probes, or can't be used at all.
+    if (walk_->group && walk_->hasNetworkAnswered() && (walk_->isUnbegun() || serves(step->entry, *walk_->group)))
+        triedGroup_ = walk_->group;
     walk_->markTried(*step);
     noteStep(*step);
     entries.noteGoodCandidate(step->entry.id, step->address, step->h3,
@@ -335,7 +388,7 @@ void EntryChooser::dropChoiceIfRaisedElsewhere()
     auto &locations = VPNLocationService::shared();
     const auto chosen = std::exchange(leftGroup_, {});
     // A location that was picked since has not failed, nor one that was left while no node answered.
-    if (!chosen || manager_.recovery().burst.sparesEntries
+    if (!chosen || chosen != triedGroup_ || manager_.recovery().burst.sparesEntries
         || locations.explicitSelection().value_or("").toLower() != *chosen)
         return;
     const auto block = VPNEntries::shared().current();
@@ -347,13 +400,35 @@ void EntryChooser::dropChoiceIfRaisedElsewhere()
     locations.dropExplicitSelection();
 }
 
+void EntryChooser::startFailed()
+{
+    const auto *connection = manager_.profile().connection();
+    const auto error = connection ? connection->lastError() : std::nullopt;
+    if (error && (error->is(VPNError::extensionLost) || error->is(VPNError::serviceUnavailable)))
+        repeatStepOnce();
+    else if (const auto id = lastConnectEntryId())
+        VPNEntries::shared().markFailed(*id, manager_.recovery().network.currentNetworkKind());
+}
+
+void EntryChooser::markDown(qint64 id)
+{
+    if (NetworkWait::hasNoPath())
+        return;
+    auto &entries = VPNEntries::shared();
+    entries.markFailed(id, manager_.recovery().network.currentNetworkKind());
+    const auto chosen = VPNLocationService::shared().explicitSelection();
+    const auto entry = entries.storedBlock().value_or(VPNEntriesBlock()).entry(id);
+    if (chosen && entry && serves(*entry, *chosen) && (!walk_ || walk_->hasNetworkAnswered()))
+        triedGroup_ = chosen->toLower();
+}
+
 bool EntryChooser::recoverFromEntryDown(const QString &reason, QJsonObject fields)
 {
     // Until an attempt's tunnel has started, the extension's record is that of an earlier one.
     const auto id = manager_.flow().isSwitching ? lastConnectEntryId() : runningEntryId();
     if (!id || !currentEntriesBlock())
         return false;
-    VPNEntries::shared().markFailed(*id, manager_.recovery().network.currentNetworkKind());
+    markDown(*id);
     AppLogger::vpn.error("Recovery (%s): entry %ld is down — marked failed, raising on the next entry without "
                          "/vpn/config",
                          reason, *id);

@@ -32,9 +32,16 @@ public:
     std::optional<QString> currentGroup() const;
 
     const std::optional<EntryWalk> &entryWalk() const { return walk_; }
-    void dropWalk() { setWalk({}); }
+    /// Forgets the walk, and what it has shown of the chosen location.
+    void dropWalk();
+    /// Forgets what held for one burst only. Without a tunnel, the next start by others is at the chosen location.
+    void burstEnded();
     /// Offers the latest step once more, if it was a plain direct one.
     bool retryStalled() { return walk_ && walk_->retryStalled(); }
+    /// Offers the latest step again without blaming its entry, because we or the network cut it short.
+    void repeatStep();
+    /// Does the same for a step that ended for an unclear reason or with one of our processes, but only once.
+    void repeatStepOnce();
     bool entrySwitchInFlight() const { return entrySwitchInFlight_; }
     void setEntrySwitchInFlight(bool inFlight);
     /// Tells the manager whether the person is to see "connecting" between two attempts.
@@ -57,8 +64,12 @@ public:
 
     /// Points the lowered tunnel at the chosen location, so that the widget and on-demand raise it there too.
     void pointAtChosenLocation();
-    /// Forgets the person's choice when the tunnel came up elsewhere because the walk had to leave that location.
+    /// Forgets the person's choice when a tunnel works elsewhere, and that location was lost on a working network.
     void dropChoiceIfRaisedElsewhere();
+    /// Blames the latest connect's entry for a tunnel that ended before it was up, unless a process of ours died.
+    void startFailed();
+    /// Marks an entry that was found to be down, unless the device has no network.
+    void markDown(qint64 id);
     /// Marks the tunnel's entry as failed, so that the next connect takes another. False when it runs on none.
     bool recoverFromEntryDown(const QString &reason, QJsonObject fields = {});
     /// Forgets all that belongs to the person who was signed in.
@@ -67,6 +78,7 @@ public:
 private:
     void setWalk(std::optional<EntryWalk> walk);
     EntryWalk::Circumstances circumstances(const VPNEntriesBlock &block) const;
+    std::optional<EntryWalk::Step> nextStepOf(const EntryWalk &walk) const;
     bool planEntriesWalk();
     Task<> askForReserve();
     void appendReserveEntries();
@@ -83,6 +95,8 @@ private:
     bool entrySwitchInFlight_ = false;
     /// The chosen location, once the walk has left it.
     std::optional<QString> leftGroup_;
+    /// The location that has had its try in this burst, on a network that worked.
+    std::optional<QString> triedGroup_;
     std::optional<EntryPick> lastPick_;
     QJsonObject stepFields_;
 };

@@ -148,15 +148,20 @@ Task<EntryScout::Verdict> EntryScout::probeLocationFromZuriru(QString group)
 std::optional<int> EntryScout::seed(EntryWalk &walk, const QString &net)
 {
     const auto now = Clock::shared().uptime();
+    // Silence or a refusal may have been the network's, so those are asked again.
+    const auto takeGoodOnes = [&](QList<EntryProbe::Answer> answers) {
+        answers.removeIf([](const auto &answer) { return !answer.ok; });
+        walk.noteWave({}, answers);
+    };
     std::optional<int> age;
     if (preProbe_ && preProbe_->group == walk.current && preProbe_->net == net
         && now - preProbe_->at <= preProbeLifetime) {
-        walk.noteWave({}, preProbe_->answers);
+        takeGoodOnes(preProbe_->answers);
         age = int((now - preProbe_->at).count());
     }
     // The newer word comes last.
     const auto probe = std::exchange(switchProbe_, {});
     if (probe && probe->group == walk.current && now - probe->at <= switchProbeLifetime)
-        walk.noteWave({}, probe->answers);
+        takeGoodOnes(probe->answers);
     return age;
 }

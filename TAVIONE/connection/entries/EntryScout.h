@@ -29,7 +29,7 @@ public:
     /// The counts of the latest location probe that the tunnel replied to.
     std::optional<LocationProbe> lastLocationProbe;
 
-    /// Hands a new walk the answers that still hold. Gives the pre-probe's age in seconds, if its answers were used.
+    /// Hands a new walk the good answers that still hold. Gives the pre-probe's age in seconds, if it was used.
     std::optional<int> seed(EntryWalk &walk, const QString &net);
 
 private:

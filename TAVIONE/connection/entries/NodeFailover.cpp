@@ -1,7 +1,5 @@
 #include "TAVIONE/connection/entries/NodeFailover.h"
 
-#include "Platform/defaults/Defaults.h"
-#include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
@@ -13,21 +11,21 @@
 #include "TAVIONE/connection/reports/ConnectReporter.h"
 #include "TAVIONE/network/EndpointResolver.h"
 
-static constexpr auto appliedPortKey = "vpnAppliedPort";
-
 void NodeFailover::noteApplied(const QString &config)
 {
     const auto link = ConfigLink::parse(config).value_or(ConfigLink());
     host_ = link.host.isEmpty() ? std::nullopt : std::optional(link.host);
     port_ = link.port;
     AppliedNode::setHost(link.host);
-    AppGroup::defaults().set(appliedPortKey, port_);
+    AppliedNode::setPort(port_);
 }
 
-void NodeFailover::recordAppliedGroup() const
+void NodeFailover::recordAppliedGroup()
 {
     // A tunnel that rose by itself may be on another node, and has recorded that.
-    if (const auto group = manager_.entries().currentGroup(); group && host_ == AppliedNode::host()) {
+    if (host_ != AppliedNode::host()) {
+        restoreEntryMemory();
+    } else if (const auto group = manager_.entries().currentGroup()) {
         AppliedNode::setGroup(*group);
         reloadAllTimelines();
     }
@@ -38,7 +36,7 @@ void NodeFailover::restoreEntryMemory()
     if (AppliedNode::host().isEmpty())
         return;
     host_ = AppliedNode::host();
-    port_ = AppGroup::defaults().get<int>(appliedPortKey);
+    port_ = AppliedNode::port();
     AppLogger::vpn.info("Applied node restored: %s:%ld", *host_, port_.value_or(0));
 }
 

@@ -22,12 +22,12 @@ public:
     std::optional<int> lastAppliedZuriruPort() const { return port_; }
     /// Records the host and port of the configuration that is about to be raised.
     void noteApplied(const QString &config);
-    /// Tells the widget the location of the tunnel that has come up.
-    void recordAppliedGroup() const;
-    /// Restores the host and port that an earlier run of the application has recorded.
+    /// Tells the widget the location of the tunnel that has come up, or learns it if the extension chose the node.
+    void recordAppliedGroup();
+    /// Takes over the host and port that the extension or an earlier run of the application has recorded.
     void restoreEntryMemory();
 
-    /// A node that replaces the configuration's own, until a tunnel is up or the location changes.
+    /// A node that replaces the configuration's own, until the burst ends or the location changes.
     std::optional<VPNEndpoint> endpointOverride;
     QString applyEndpointOverride(const QString &config) const;
     void locationChanged();

@@ -90,7 +90,7 @@ Task<ChosenConfig> ConfigChoice::fresh()
 
     // The stored configuration is the next connect's, and stays stale until it is one of the chosen location.
     const auto own = SubscriptionStore::shared().getProtectedSubscription();
-    if ((!url || (own && own->url == url)) && pick == latestPick()) {
+    if (!url || (own && own->url == url && pick == latestPick())) {
         if (storedPersonalConfig())
             storePersonalConfig(served->config);
         VPNLocationService::shared().configsStaleSinceLocationChange = false;

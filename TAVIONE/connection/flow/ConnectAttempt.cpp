@@ -337,6 +337,9 @@ void ConnectAttempt::fail(const std::exception_ptr &error)
     readZuriruLogs();
 
     const auto system = errorAs<VPNError>(error);
+    // The VPN service's trouble says nothing of the entry.
+    if (system)
+        manager_.entries().repeatStepOnce();
     if (!system || !system->isPermissionFailure()) {
         if (isDeviceLimit(error))
             manager_.recovery().burst.cut = {ConnectBurst::Cut::app, "device_limit"};

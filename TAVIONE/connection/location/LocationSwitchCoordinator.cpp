@@ -6,6 +6,7 @@
 #include "Platform/world/World.h"
 #include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/brand/AppGroup.h"
+#include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/connection/VPNManager.h"
@@ -56,6 +57,12 @@ struct LocationSwitchCoordinator::Run {
     {
         return !account.isCurrent() || manager().userOffCount() != userOffCount || manager().isSwitchedOff();
     }
+    /// Whether a tunnel was raised since the pick: not at the picked location, or there although it was refused.
+    bool hasTunnelRisenAstray() const
+    {
+        return !wasConnected && manager().status->isActive() && !manager().flow().selectedProfileSubscriptionUrl
+            && !manager().isOnServiceChannel() && (manager().entries().currentGroup() == group) == isRefused;
+    }
 };
 
 const QStringList &textsOf(LocationSwitchCoordinator::Phase)
@@ -75,6 +82,11 @@ void LocationSwitchCoordinator::start(const QString &group, bool wasConnected)
     answeredProbe_.reset();
     startedOffline_ = isOffline();
     hasTunnel_ = wasConnected || loweredAt_ || raising_.isRunning();
+    // The person asks for a new try.
+    VPNEntries::shared().forgetFailures(group);
+    // The widget may raise the tunnel before the service has answered.
+    if (!hasTunnel_)
+        manager().entries().pointAtChosenLocation();
     task_ = tasks_.start(perform({group, hasTunnel_, ++generation_}));
     setPhase(Phase::notifyingServer);
 }
@@ -106,8 +118,12 @@ Task<> LocationSwitchCoordinator::switchOver(Run *run)
         co_await probe(run);
     const auto outcome = co_await announce(run);
     run->isRefused = outcome.kind == LocationSelectOutcome::refused;
-    if (run->isRefused && !loweredAt_)
+    if (run->hasTunnelRisenAstray()) {
+        run->wasConnected = hasTunnel_ = true;
+        run->userOffCount = manager().userOffCount();
+    } else if (run->isRefused && !loweredAt_) {
         co_return;
+    }
     if (outcome.kind == LocationSelectOutcome::accepted)
         co_await manager().entries().updates.refreshStaleEntriesBlock(run->group, run->timeLeft() - 1s);
     if (run->wasConnected && mayGoOn(*run) && co_await prefetch(run) && co_await lower(run))

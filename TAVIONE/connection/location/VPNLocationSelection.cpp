@@ -232,7 +232,9 @@ void VPNLocationService::sanitizeSelection()
     choose({.group = target, .pickAt = lastExplicitPickAt_});
     AppLogger::vpn.info("The choice of a country was removed in favour of %s; the person is not told",
                         listed ? listed->city : *target);
-    tasks_.start(moveTunnel());
+    // A walk may have left that location long ago.
+    if (VPNManager::shared().entries().currentGroup().value_or(selected) == selected)
+        tasks_.start(moveTunnel());
 }
 
 Task<> VPNLocationService::moveTunnel()

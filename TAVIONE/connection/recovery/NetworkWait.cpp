@@ -2,7 +2,6 @@
 
 #include "Platform/tasks/Timing.h"
 #include "TAVICore/brand/BrandConfig.h"
-#include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/network/NetworkMonitor.h"
 #include "TAVICore/reachability/ReachabilityProbe.h"
@@ -106,23 +105,6 @@ Task<std::optional<Seconds>> NetworkWait::walkWaitForNetwork(QString label)
     lastNetworkWaitMs_ = wholeMs(waited);
     retryAfterNoNetwork("walk", {.profileSubscriptionUrl = manager_.recovery().sourceToRestore()});
     co_return std::nullopt;
-}
-
-Task<bool> NetworkWait::handlePathlessCut(std::optional<qint64> entryId)
-{
-    const auto waited = co_await walkWaitForNetwork("pathless_cut");
-    if (!waited)
-        co_return false;
-    if (*waited > longestWait) {
-        AppLogger::vpn.error(
-            "Pathless cut: the network itself was gone %ld s → the entry is not to blame, same step again",
-            qint64(waited->count()));
-        co_return true;
-    }
-    AppLogger::vpn.error("Pathless cut: network is back without the tunnel → the entry failed, trying the next");
-    if (entryId)
-        VPNEntries::shared().markFailed(*entryId, currentNetworkKind());
-    co_return true;
 }
 
 void NetworkWait::retryAfterNoNetwork(const QString &stage, const ConnectRequest &request)

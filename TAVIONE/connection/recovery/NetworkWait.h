@@ -30,9 +30,6 @@ public:
     /// Waits a moment for a missing network between two attempts, and returns how long it waited. Returns nothing when
     /// the burst is over and no attempt may follow.
     Task<std::optional<Seconds>> walkWaitForNetwork(QString label);
-    /// Waits for the network after an attempt that ended without one, and marks the entry as failed if the network is
-    /// back soon. True when the burst may go on.
-    Task<bool> handlePathlessCut(std::optional<qint64> entryId);
 
     /// Tells the person once that there is no network, and connects with the request's source when it is back.
     void retryAfterNoNetwork(const QString &stage, const ConnectRequest &request);

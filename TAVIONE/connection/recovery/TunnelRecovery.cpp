@@ -92,7 +92,7 @@ void TunnelRecovery::finishBurst(const QString &result, const std::optional<QStr
 {
     manager_.reporter().finishConnectSeries(result, reason);
     burst.reset();
-    manager_.entries().dropWalk();
+    manager_.entries().burstEnded();
 }
 
 void TunnelRecovery::endBurst()
@@ -360,9 +360,8 @@ void TunnelRecovery::attemptFailed(const QString &endedAs)
 
     // A connect that threw has not tried its entry. Whether that of a fallen tunnel is down, a look at its node tells.
     const bool isOffline = NetworkWait::hasNoPath();
-    const auto entryId = manager_.entries().lastConnectEntryId();
-    if (entryId && isTunnelsEnd && !isOffline && !burst.sparesEntries && burst.origin != Origin::restart)
-        VPNEntries::shared().markFailed(*entryId, network.currentNetworkKind());
+    if (isTunnelsEnd && !isOffline && !burst.sparesEntries && burst.origin != Origin::restart)
+        manager_.entries().startFailed();
     if (burst.restoresTunnel())
         return;
     // A switch of the location sees to its own connect, but never hears of a tunnel's end.
@@ -408,9 +407,15 @@ Task<> TunnelRecovery::followUp(int generation, bool wasOffline)
 {
     if (!isStillWanted(generation) || manager_.isManualDisconnect)
         co_return;
-    const auto entryId = burst.restoresTunnel() ? std::nullopt : manager_.entries().lastConnectEntryId();
-    if (wasOffline && !co_await network.handlePathlessCut(entryId))
-        co_return;
+    if (wasOffline) {
+        // Where the system only believes that there is no network, nothing waits and a step would repeat for ever.
+        if (network.deviceOffline())
+            manager_.entries().repeatStep();
+        else
+            manager_.entries().repeatStepOnce();
+        if (!co_await network.walkWaitForNetwork("pathless_cut"))
+            co_return;
+    }
     if (!mayFollowUp(generation))
         co_return;
 

@@ -43,7 +43,7 @@ static std::optional<QString> unlessEmpty(const QString &text)
 static void reportGoodEntries()
 {
     for (const auto &item : VPNEntries::shared().drainGoodLog()) {
-        track({.event = "entry_go",
+        track({.event = "entry_good",
                .state = item.op,
                .context = {{"entryId", item.entryId}, {"transport", item.h3 ? "h3" : "h2"}, {"net", item.net}},
                .clientTs = std::llround(item.at * 1000)});

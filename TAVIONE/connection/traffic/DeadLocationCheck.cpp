@@ -92,7 +92,7 @@ Task<> DeadLocationCheck::moveOffDeadLocation()
         windowStartedAt_ = now;
 
     if (const auto entry = manager_.entries().runningEntryId(); block && entry) {
-        VPNEntries::shared().markFailed(*entry, manager_.recovery().network.currentNetworkKind());
+        manager_.entries().markDown(*entry);
         AppLogger::vpn.error("Dead entry %ld of %s: marked failed, raising on the next entry", *entry, name);
         auto context = NetworkInfo::facts();
         context["entryFailed"] = *entry;
@@ -103,6 +103,5 @@ Task<> DeadLocationCheck::moveOffDeadLocation()
     }
     AppLogger::vpn.error("Dead location %s: asking the server for a working one", name);
     track("auto_switch");
-    locations.dropExplicitSelection();
     co_await manager_.config().leaveDeadLocation();
 }

@@ -58,8 +58,15 @@ Task<TrafficCheck> TrafficWatch::checkAfterConnect(std::optional<double> since)
 
     lastTrafficCheckFields = check.fields();
     if (check.ok) {
+        manager_.entries().dropChoiceIfRaisedElsewhere();
         manager_.reporter().noteConnectedRoute();
         manager_.recovery().finishBurst("connected");
+        isCheckingTraffic = false;
+        co_return check;
+    }
+    // No verdict: the tunnel is left to the later watches, like any other whose network goes.
+    if (manager_.recovery().network.deviceOffline()) {
+        manager_.recovery().stopBurst("no_network");
         isCheckingTraffic = false;
         co_return check;
     }
@@ -85,14 +92,29 @@ Task<> TrafficWatch::leaveSilentEntry(TrafficCheck check, int generation)
     isCheckingTraffic = false;
 }
 
+/// A failed check during which the network came back is made anew.
 Task<TrafficCheck> TrafficWatch::raceTrafficCheck(Seconds limit)
 {
-    return awaitTrafficCheck(limit, qint64(ClientPolicy::value("firstByteMinBytes")),
-                             [this] { return tunnelTraffic(); });
+    const auto minBytes = qint64(ClientPolicy::value("firstByteMinBytes"));
+    bool wasOffline = false;
+    const auto watching =
+        NetworkMonitor::shared().isConnected.observe([&](bool isConnected) { wasOffline |= !isConnected; });
+    while (true) {
+        const auto check = co_await awaitTrafficCheck(limit, minBytes, [this] { return tunnelTraffic(); });
+        if (check.ok || !std::exchange(wasOffline, false) || NetworkWait::hasNoPath() || co_await isCancelled())
+            co_return check;
+    }
 }
 
 void TrafficWatch::cancelTrafficCheck()
 {
+    // The entry has come up, and nothing is known against it yet.
+    if (isCheckingTraffic && !trafficCheckTask_.isDone()) {
+        if (manager_.isManualDisconnect || manager_.recovery().network.deviceOffline())
+            manager_.entries().repeatStep();
+        else
+            manager_.entries().repeatStepOnce();
+    }
     trafficCheckTask_.cancel();
     isCheckingTraffic = false;
 }
@@ -175,7 +197,7 @@ Task<std::optional<TrafficCheck>> TrafficWatch::checkTrafficThroughZuriru(QStrin
     liveZuriruCheckInFlight_ = true;
     const auto check = co_await raceTrafficCheck(checkLimitOn(NetworkInfo::kind()));
     liveZuriruCheckInFlight_ = false;
-    if (co_await isCancelled() || !isStillUp(generation) || !usesEntriesBlock())
+    if (co_await isCancelled() || !isStillUp(generation) || !usesEntriesBlock() || NetworkWait::hasNoPath())
         co_return std::nullopt;
     if (check.ok)
         AppLogger::vpn.info("Traffic check (%s): %ld in %ld ms — tunnel carries", reason, check.status.value_or(0),

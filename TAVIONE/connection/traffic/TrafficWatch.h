@@ -52,8 +52,8 @@ public:
     Task<std::optional<TunnelTraffic>> tunnelTraffic();
     /// Whether the tunnel runs on an entry of the stored block.
     bool usesEntriesBlock() const;
-    /// Checks a standing tunnel's traffic. Nothing when no check applies, another one runs, or the tunnel
-    /// changed meanwhile.
+    /// Checks a standing tunnel's traffic. Nothing when no check applies, another one runs, the tunnel changed
+    /// meanwhile, or the network has gone.
     Task<std::optional<TrafficCheck>> checkTrafficThroughZuriru(QString reason);
     /// Marks the tunnel's entry as failed and reconnects on the next. False when the tunnel runs on no entry.
     Task<bool> moveToNextEntry(QString reason, TrafficCheck check);

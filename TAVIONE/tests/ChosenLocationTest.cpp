@@ -1,0 +1,343 @@
+// The chosen location is kept until it was tried and lost on a network that worked.
+
+#include "Platform/testing/TestVPN.h"
+#include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/tunnel/ConfigLink.h"
+#include "TAVICore/tunnel/TunnelConfigFile.h"
+#include "TAVICore/tunnel/TunnelRecords.h"
+#include "TAVIONE/connection/config/PersonalConfig.h"
+#include "TAVIONE/connection/entries/EntryChooser.h"
+#include "TAVIONE/connection/flow/ConnectFlow.h"
+#include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
+#include "TAVIONE/tests/ConnectionTest.h"
+
+namespace {
+
+class ChosenLocation : public ConnectionTest {
+protected:
+    void SetUp() override
+    {
+        world.vpn.onStart = [this, rise = world.vpn.onStart](TestVPN::Start start) -> Task<> {
+            const auto config = appGroupZuriruConfig();
+            raised << configHost(config)->section('.', 0, 0);
+            AppliedNode::setHost(*configHost(config));
+            co_await rise(start);
+            if (refusing.contains(raised.last()))
+                throw VPNError(VPNError::connectionFailed, "Refused");
+        };
+        storePersonalConfig(await(vpn().config().fetchVPNConfig("test")).config);
+        await(locations.loadLocations());
+        ASSERT_TRUE(connect());
+        switchOff();
+    }
+
+    /// Picks as the picker does.
+    void pick(const QString &group)
+    {
+        locations.recordSelection(group);
+        coordinator.start(group, vpn().status->isActive());
+    }
+    void choose(const QString &group)
+    {
+        pick(group);
+        pass(5s);
+    }
+    void switchOff()
+    {
+        pass(1s);
+        vpn().disconnect(true);
+        pass(1s);
+        raised.clear();
+    }
+    /// Lets the tunnel come up silent, so that the check after the connect is running.
+    void pressUntilChecking()
+    {
+        carriesTraffic = false;
+        press();
+        ASSERT_TRUE(passUntil([&] { return vpn().isCheckingTraffic().get(); }));
+    }
+    void expectToRestOn(const QString &group)
+    {
+        pass(20s);
+        EXPECT_EQ(shown(), VPNStatus::connected);
+        EXPECT_EQ(raised.value(raised.size() - 1), group);
+        EXPECT_EQ(locations.explicitSelection(), group);
+    }
+    void expectNothingElseTriedOrBlamed(const QString &group)
+    {
+        expectToRestOn(group);
+        EXPECT_EQ(raised.count(group), raised.size()) << raised.join(' ').toStdString();
+        EXPECT_TRUE(VPNEntries::shared().recentlyFailedAt().isEmpty());
+    }
+
+    /// The locations of the tunnel's starts, and those where a start fails.
+    QStringList raised, refusing;
+    VPNLocationService &locations = VPNLocationService::shared();
+    LocationSwitchCoordinator &coordinator = LocationSwitchCoordinator::shared();
+};
+
+class ChosenLocationWithoutEntries : public ChosenLocation {
+protected:
+    ChosenLocationWithoutEntries() { VPNEntries::shared().enabled = false; }
+};
+
+TEST_F(ChosenLocation, OutlivesANetworkWithoutAnUplink)
+{
+    choose("us-nyc");
+    for (const bool inWidget : {false, true}) {
+        setUplink(false);
+        vpn().entries().scout.restartPreProbe("network");
+        pass(15s);
+        press();
+        ASSERT_TRUE(passUntil([&] { return vpn().showConnectFailedSheet.get(); }));
+        pass(1s);
+        // Its mark is the newest, as after a second press.
+        VPNEntries::shared().markFailed(service.catalogue.entryFor("us-nyc").id, "wifi");
+
+        setUplink(true);
+        raised.clear();
+        inWidget ? switchInWidget(true) : void(press());
+        expectToRestOn("us-nyc");
+        EXPECT_EQ(raised, QStringList{"us-nyc"});
+        switchOff();
+    }
+}
+
+TEST_F(ChosenLocation, IsNotForgottenWhenTheUplinkComesInTheMiddleOfTheWalk)
+{
+    choose("us-nyc");
+    setUplink(false);
+    world.vpn.onStart = [this, rise = world.vpn.onStart](TestVPN::Start start) -> Task<> {
+        setUplink(!raised.isEmpty());
+        co_await rise(start);
+    };
+    ASSERT_TRUE(connect());
+    EXPECT_EQ(raised.first(), "us-nyc");
+    EXPECT_EQ(locations.explicitSelection(), "us-nyc");
+}
+
+TEST_F(ChosenLocation, IsNotForgottenForTunnelsThatCarryNothingEither)
+{
+    choose("us-nyc");
+    pressUntilChecking();
+    ASSERT_TRUE(passUntil([&] { return vpn().showConnectFailedSheet.get(); }));
+    EXPECT_EQ(locations.explicitSelection(), "us-nyc");
+}
+
+TEST_F(ChosenLocation, IsLostByOneStepOrByARefusedProbeBesideAnAnswer)
+{
+    refusing = {"us-nyc"};
+    choose("us-nyc");
+    VPNEntries::shared().markFailed(service.catalogue.entryFor("us-nyc").id, "wifi");
+    ASSERT_TRUE(connect());
+    EXPECT_EQ(raised, (QStringList{"us-nyc", "nl-ams"}));
+    EXPECT_EQ(locations.explicitSelection(), std::nullopt);
+
+    switchOff();
+    choose(Catalogue::dead);
+    ASSERT_TRUE(connect());
+    EXPECT_EQ(raised, QStringList{"nl-ams"});
+    EXPECT_EQ(locations.explicitSelection(), std::nullopt);
+}
+
+TEST_F(ChosenLocation, IsNotJudgedByACheckThatTheNetworkLeft)
+{
+    choose("us-nyc");
+    for (const Seconds gone : {1.5s, 30.0s}) {
+        pressUntilChecking();
+        setNetwork(false);
+        pass(gone);
+        setNetwork(true);
+        // The engine takes a moment to follow.
+        pass(2s);
+        carriesTraffic = true;
+        expectNothingElseTriedOrBlamed("us-nyc");
+        switchOff();
+    }
+}
+
+TEST_F(ChosenLocation, IsNotBlamedForAStartThatTheNetworkLeftForAMoment)
+{
+    choose("us-nyc");
+    world.vpn.holdsStarts = true;
+    press();
+    ASSERT_TRUE(passUntil([&] { return !raised.isEmpty(); }));
+    setNetwork(false);
+    drain();
+    world.vpn.holdsStarts = false;
+    world.vpn.finishStart(VPNError(VPNError::connectionFailed, "No network"));
+    pass(1s);
+    setNetwork(true);
+    expectNothingElseTriedOrBlamed("us-nyc");
+}
+
+TEST_F(ChosenLocation, IsRaisedAgainByAReconnectDuringTheCheck)
+{
+    choose("us-nyc");
+    pressUntilChecking();
+    for (const qsizetype starts : {2, 3}) {
+        start(vpn().flow().reconnect("protection_change"));
+        ASSERT_TRUE(passUntil([&] { return raised.size() == starts && vpn().isCheckingTraffic(); }));
+    }
+    carriesTraffic = true;
+    expectNothingElseTriedOrBlamed("us-nyc");
+}
+
+TEST_F(ChosenLocation, IsNotBlamedForAProcessOfOursThatDies)
+{
+    choose("us-nyc");
+    const auto whileRising = [&](const std::function<void()> &die) {
+        world.vpn.holdsStarts = true;
+        press();
+        ASSERT_TRUE(passUntil([&] { return !raised.isEmpty(); }));
+        world.vpn.holdsStarts = false;
+        die();
+    };
+    const VPNError ended(VPNError::serviceUnavailable, "The VPN service has ended");
+    const std::function<void()> deaths[] = {
+        [&] { whileRising([&] { world.vpn.killExtension(); }); },
+        [&] { whileRising([&] { world.vpn.finishStart(ended); }); },
+        [&] {
+            pressUntilChecking();
+            world.vpn.killExtension();
+            carriesTraffic = true;
+        },
+    };
+    for (const auto &death : deaths) {
+        SCOPED_TRACE(&death - deaths);
+        death();
+        expectNothingElseTriedOrBlamed("us-nyc");
+        switchOff();
+    }
+}
+
+TEST_F(ChosenLocation, APickTakesBackItsOwnFailures)
+{
+    ASSERT_TRUE(connect());
+    auto &entries = VPNEntries::shared();
+    const auto other = service.catalogue.entryFor("de-fra").id;
+    for (const auto id : {service.catalogue.entryFor("us-nyc").id, other})
+        entries.markFailed(id, "wifi");
+    pick("us-nyc");
+    EXPECT_EQ(entries.recentlyFailedAt().keys(), QList{other});
+    EXPECT_EQ(entries.recentlyDirectFailed("wifi"), QSet{other});
+    expectToRestOn("us-nyc");
+}
+
+TEST_F(ChosenLocation, APickWhileOffHoldsForTheWidgetUnlessItIsRefused)
+{
+    service.troubles = {{.path = "/vpn/location", .delay = 3}};
+    pick("us-nyc");
+    switchInWidget(true);
+    expectToRestOn("us-nyc");
+    EXPECT_EQ(raised.size(), 1);
+
+    switchOff();
+    service.troubles = {{.path = "/vpn/location", .delay = 3, .status = 403}};
+    pick("de-fra");
+    switchInWidget(true);
+    expectToRestOn("us-nyc");
+}
+
+TEST_F(ChosenLocation, OnceDroppedItsMaintenanceCutsNoTunnelElsewhere)
+{
+    choose(Catalogue::dead);
+    ASSERT_TRUE(connect());
+    pass(15s, 1s);
+    auto &offered = *std::ranges::find(service.catalogue.locations, Catalogue::dead, &VPNLocation::group);
+    offered.isSelectable = false;
+    offered.unselectableReason = "maintenance";
+    await(locations.loadLocations());
+    pass(10s);
+    EXPECT_EQ(raised.size(), 1);
+}
+
+TEST_F(ChosenLocation, AConnectWaitsForNoSlowEntryButTriesItWhenItIsChosen)
+{
+    const auto secondsToStart = [&] {
+        const auto begun = world.clock.uptime();
+        press();
+        EXPECT_TRUE(passUntil([&] { return !raised.isEmpty(); }));
+        return (world.clock.uptime() - begun).count();
+    };
+    EXPECT_EQ(secondsToStart(), 0);
+    switchOff();
+    choose(Catalogue::late);
+    vpn().entries().scout.dropPreProbe();
+    EXPECT_EQ(secondsToStart(), 0.5);
+    expectNothingElseTriedOrBlamed(Catalogue::late);
+}
+
+TEST_F(ChosenLocationWithoutEntries, AConfigurationFromBeforeThePickMovesNothingBack)
+{
+    ASSERT_TRUE(connect());
+    pass(1s);
+    service.troubles = {{.path = "/api/vpn/subscription", .delay = 8}};
+    start(vpn().reconnectForProtectionChange());
+    pass(1s);
+    service.troubles = {};
+    pick("us-nyc");
+    expectToRestOn("us-nyc");
+    EXPECT_EQ(raised, (QStringList{"nl-ams", "us-nyc"}));
+    EXPECT_EQ(configHost(*storedPersonalConfig()), "us-nyc.localhost");
+}
+
+TEST_F(ChosenLocationWithoutEntries, ASecondPickDoesNotGetTheConfigurationOfTheFirst)
+{
+    ASSERT_TRUE(connect());
+    pick("de-fra");
+    ASSERT_TRUE(passUntil([&] { return coordinator.phase() == LocationSwitchCoordinator::Phase::reconnecting; }));
+    pick("us-nyc");
+    expectToRestOn("us-nyc");
+}
+
+TEST_F(ChosenLocationWithoutEntries, ATunnelRaisedBeforeTheServiceAnsweredIsMoved)
+{
+    service.troubles = {{.path = "/vpn/location", .delay = 3}};
+    pick("us-nyc");
+    switchInWidget(true);
+    expectToRestOn("us-nyc");
+}
+
+TEST_F(ChosenLocationWithoutEntries, AStandInNodeEndsWithItsBurst)
+{
+    world.vpn.onStart = [this, rise = world.vpn.onStart](TestVPN::Start start) -> Task<> {
+        if (!refusing.isEmpty())
+            vpn().entries().node.endpointOverride = {"de-fra.localhost", 443};
+        co_await rise(start);
+    };
+    refusing = {"nl-ams", "de-fra"};
+    press();
+    ASSERT_TRUE(passUntil([&] { return !raised.isEmpty(); }));
+    ASSERT_TRUE(passUntil([&] { return vpn().connectGaveUp.get(); }));
+    refusing.clear();
+    ASSERT_TRUE(connect());
+    EXPECT_EQ(raised.last(), "nl-ams");
+}
+
+TEST_F(ChosenLocationWithoutEntries, ThePanelFollowsATunnelThatTheExtensionMoved)
+{
+    ASSERT_TRUE(connect());
+    pass(1s);
+    TunnelConfigFile::write("trusttunnel://ann:secret@de-fra.localhost:443");
+    PlannedTeardown::mark();
+    world.vpn.drop();
+    pass(10s);
+    ASSERT_EQ(raised.last(), "de-fra");
+    EXPECT_EQ(locations.connectedLocationLabel().value().group, "de-fra");
+}
+
+TEST_F(ChosenLocationWithoutEntries, ADeadLocationIsForgottenOnlyWhenTheServiceGivesAnother)
+{
+    choose("us-nyc");
+    ASSERT_TRUE(connect());
+    service.troubles = {{.status = 503}};
+    outcome(vpn().config().leaveDeadLocation());
+    expectToRestOn("us-nyc");
+    service.troubles = {};
+    outcome(vpn().config().leaveDeadLocation());
+    EXPECT_EQ(locations.explicitSelection(), std::nullopt);
+}
+
+} // namespace
