@@ -76,7 +76,7 @@ TEST_F(TunnelProfileTest, NoProfileIsMadeBlindly)
     await(vpn().waitForVPNManagerReady());
     EXPECT_THROW(await(press()), VPNError);
     EXPECT_FALSE(await(vpn().ensureVPNConfiguration()));
-    EXPECT_EQ(vpn().status.get(), VPNStatus(VPNStatus::error, unavailable.text));
+    EXPECT_EQ(vpn().status.get(), VPNStatus(VPNStatus::error, localized("vpn_service_unavailable")));
     EXPECT_FALSE(vpn().permissionDenied);
     await(vpn().reportPermissionPoll());
     EXPECT_EQ(events("vpn_permission").last().result, "unknown");
