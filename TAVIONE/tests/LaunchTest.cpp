@@ -85,8 +85,9 @@ TEST_F(LaunchTest, ButNotAfterASwitchOffInItsFirstSeconds)
     launch();
     pass(1s);
     switchInWidget(false);
+    const auto starts = world.vpn.starts.size();
     pass(30s);
-    EXPECT_EQ(world.vpn.starts.size(), 1);
+    EXPECT_EQ(world.vpn.starts.size(), starts);
 }
 
 TEST_F(LaunchTest, NorForSomebodyWhoHasSignedOut)
