@@ -38,6 +38,7 @@ WindowEdge {
             shown = value
         follow()
     }
+    onIsCoveredChanged: if (!isCovered && popup.visible && popup.openedCovered) popup.forceActiveFocus()
     // The popup learns of its window only after this item.
     Window.onWindowChanged: Qt.callLater(follow) // qmllint disable type
 
@@ -45,6 +46,8 @@ WindowEdge {
         id: popup
 
         property var focusBefore
+        /// It has opened below another layer, and gets the keyboard only when that has gone.
+        property bool openedCovered
 
         parent: root.covered
         z: root.z
@@ -54,10 +57,14 @@ WindowEdge {
         height: parent ? parent.height - 2 * root.inset : 0
         modal: true
         dim: false
-        focus: true
+        focus: !root.isCovered
         closePolicy: T.Popup.NoAutoClose
 
-        onAboutToShow: focusBefore = Keyboard.mark(root)
+        onAboutToShow: {
+            focusBefore = Keyboard.mark(root)
+            openedCovered = root.isCovered
+        }
+        onActiveFocusChanged: if (activeFocus) openedCovered = false
         onAboutToHide: {
             // Another layer may have taken the keyboard already.
             if (root.Window.activeFocusItem === root.Window.contentItem)

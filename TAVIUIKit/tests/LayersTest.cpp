@@ -79,6 +79,33 @@ TEST(Layers, ASheetOverASheetClosesAlone)
     EXPECT_EQ(scene.value("asked"), 2);
 }
 
+TEST(Layers, OneThatOpensBelowAnotherWaitsForTheKeyboard)
+{
+    Scene scene(R"(
+        Item {
+            property bool high: true
+            property bool low: false
+            ActionButton { objectName: "page"; focus: true }
+            ModalLayer { z: 1; value: high; onDismissed: high = false; ActionButton { objectName: "high"; focus: true } }
+            ModalLayer { value: low; onDismissed: low = false; ActionButton { objectName: "low"; focus: true } }
+        })");
+    scene.set("low", true);
+    EXPECT_EQ(scene.focus(), "high");
+    scene.press(Qt::Key_Escape);
+    EXPECT_TRUE(waitUntil([&] { return scene.focus() == "low"; }));
+    scene.press(Qt::Key_Escape);
+    ASSERT_TRUE(waitUntil([&] { return !scene.sees("low"); }));
+
+    // A card shows in every window, and may be answered in another one.
+    scene.set("high", true);
+    scene.set("low", true);
+    const Scene other("Item {}");
+    scene.set("high", false);
+    ASSERT_TRUE(waitUntil([&] { return !scene.sees("high"); }));
+    scene.turnTo(scene.view());
+    EXPECT_EQ(scene.focus(), "low");
+}
+
 TEST(Layers, ASheetTooLargeForItsWindowGetsItsOwn)
 {
     Scene scene(R"(
