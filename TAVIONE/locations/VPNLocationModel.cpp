@@ -2,7 +2,6 @@
 
 #include "Platform/texts/Texts.h"
 #include "Platform/values/Messages.h"
-#include "TAVICore/account/AccountCaches.h"
 #include "TAVICore/events/Telemetry.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/network/NetworkMonitor.h"
@@ -11,6 +10,7 @@
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/locations/LocationRow.h"
 #include "TAVIONE/messages/NoticeGroup.h"
+#include "TAVIONE/shell/CachedUserRole.h"
 
 namespace {
 
@@ -23,7 +23,7 @@ void selectLocation(const QString &group)
 {
     const bool wasConnected = VPNManager::shared().status->isActive();
     AppLogger::vpn.info("selectLocation: tapped group=%s previousGroup=%s wasConnected=%s isAdmin=%s", group,
-                        service().selectedGroup()->value_or("nil"), wasConnected, UserRoleCache::isAdmin());
+                        service().selectedGroup()->value_or("nil"), wasConnected, CachedUserRole::isAdmin());
     service().recordSelection(group);
     LocationSwitchCoordinator::shared().start(group, wasConnected);
 }

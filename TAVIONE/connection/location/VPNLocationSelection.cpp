@@ -3,7 +3,6 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/values/Messages.h"
-#include "TAVICore/account/AccountCaches.h"
 #include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/catalogue/CatalogueAPI.h"
@@ -17,6 +16,7 @@
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/connection/profile/TunnelProfile.h"
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
+#include "TAVIONE/shell/CachedUserRole.h"
 
 static constexpr auto selectedKey = "vpn_selected_group";
 static constexpr auto explicitKey = "vpn_selected_group_explicit";
@@ -201,7 +201,7 @@ bool VPNLocationService::isUsable(const QString &group) const
 {
     return std::ranges::any_of(locations_, [&](const VPNLocation &each) {
         const bool works = each.isSelectable ? !isUnselectableForNodeState(each) : each.isActive && each.isHealthy;
-        return each.group == group && (works || UserRoleCache::isAdmin());
+        return each.group == group && (works || CachedUserRole::isAdmin());
     });
 }
 

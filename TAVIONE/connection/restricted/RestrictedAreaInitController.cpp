@@ -4,7 +4,6 @@
 #include "Platform/texts/Texts.h"
 #include "Platform/world/World.h"
 #include "TAVICore/account/AccountAPI.h"
-#include "TAVICore/account/AccountCaches.h"
 #include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/credentials/AuthIdentityCache.h"
@@ -13,6 +12,7 @@
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/restricted/RestrictedAreaBootstrap.h"
+#include "TAVIONE/shell/CachedUserRole.h"
 
 RestrictedAreaInitController &RestrictedAreaInitController::shared()
 {
@@ -126,7 +126,7 @@ Task<> RestrictedAreaInitController::loadProfile()
         const auto profile = co_await api::fetchProfile();
         if (!asked.isCurrent())
             co_return;
-        UserRoleCache::update(profile);
+        CachedUserRole::store(profile.role);
         AuthIdentityCache::update(profile);
         KeychainHelper::shared().saveUserInfo(profile.id, profile.email, profile.name);
         AppLogger::vpn.info("RestrictedAreaInit: profile fetched (id=%ld, role=%s)", profile.id,

@@ -1,4 +1,4 @@
-#include "TAVIONE/account/CachedUserRole.h"
+#include "TAVIONE/shell/CachedUserRole.h"
 
 #include "TAVICore/account/AccountCaches.h"
 #include "TAVICore/account/UserProfile.h"

@@ -5,6 +5,6 @@ struct CachedUserRole {
     /// Stores the role; a missing or empty one leaves the old role in place.
     static void store(const std::optional<QString> &role);
     static bool isAdmin();
-    /// Whether the settings show their entry for debugging.
+    /// Whether the role is one of those that may see tools for debugging.
     static bool hasDebugAccess();
 };
