@@ -138,8 +138,8 @@ void Launch::watchNotices()
         World::shared<DefaultsSuites>().isRefused.observe(nothingIsKept, Published<bool>::SkipRepeats));
     observations_.push_back(vpn.status.observe([](const VPNStatus &status) {
         if (status == VPNStatus::connected) {
-            MacFeedbackCenter::shared().withdraw("no_internet");
-            MacFeedbackCenter::shared().withdraw("foreign_vpn");
+            for (const auto *key : {"no_internet", "foreign_vpn", "account_change"})
+                MacFeedbackCenter::shared().withdraw(key);
         }
     }));
 }

@@ -1,15 +1,5 @@
-#include "Platform/tasks/Timing.h"
 #include "Platform/testing/TestVPN.h"
-#include "TAVICore/catalogue/VPNEntries.h"
-#include "TAVICore/log/AppLogger.h"
-#include "TAVICore/tunnel/ConfigLink.h"
-#include "TAVICore/tunnel/TunnelConfigFile.h"
-#include "TAVIONE/connection/entries/EntryChooser.h"
-#include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
-#include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/tests/ConnectionTest.h"
-
-#include <random>
 
 using EnduranceTest = ConnectionTest;
 
@@ -58,70 +48,6 @@ TEST_F(EnduranceTest, SoIsOneWhoseEngineWaitedForTheNetwork)
 
     setNetwork(true);
     EXPECT_TRUE(passUntilShown(VPNStatus::connected, 5s));
-}
-
-/// Other runs of presses: --gtest_shuffle, with --gtest_repeat or --gtest_random_seed.
-TEST_F(EnduranceTest, TwoHundredPressesEndWhereTheLastOneWanted)
-{
-    std::mt19937 random(GTEST_FLAG_GET(shuffle) ? testing::UnitTest::GetInstance()->random_seed() : 1);
-    const auto oneOf = [&](const auto &choices) { return choices[random() % std::size(choices)]; };
-    constexpr std::array<Seconds, 8> moments{0s, 0s, 0.01s, 0.1s, 0.3s, 1s, 3s, 7s};
-    constexpr std::array groups{"nl-ams", "de-fra", "us-nyc"};
-    QString raisedOn;
-    world.vpn.onStart = [&, rise = world.vpn.onStart](TestVPN::Start start) -> Task<> {
-        raisedOn = configHost(appGroupZuriruConfig()).value_or("");
-        co_await sleep(oneOf(moments) / 4);
-        co_await rise(start);
-    };
-    ASSERT_TRUE(connect());
-
-    bool wantsOn = true, hasNetwork = true;
-    QString picked = groups[0];
-    QStringList done;
-    for (int presses = 1; presses <= 200; ++presses) {
-        switch (random() % 6) {
-        case 0:
-            done << "connect";
-            wantsOn = true;
-            press();
-            break;
-        case 1:
-            done << "disconnect";
-            wantsOn = false;
-            vpn().disconnect(true);
-            break;
-        case 2:
-            done << (picked = oneOf(groups));
-            VPNLocationService::shared().recordSelection(done.last());
-            LocationSwitchCoordinator::shared().start(done.last(), vpn().status->isActive());
-            break;
-        case 3:
-            done << (hasNetwork ? "network gone" : "network back");
-            setNetwork(hasNetwork = !hasNetwork);
-            break;
-        default:
-            // The widget's switch shows the tunnel, and asks for the opposite.
-            wantsOn = !isActive(world.vpn.status());
-            done << (wantsOn ? "widget on" : "widget off");
-            switchInWidget(wantsOn);
-        }
-        AppLogger::vpn.info("TEST %s", done.last());
-        pass(oneOf(moments));
-        if (presses % 5 != 0)
-            continue;
-
-        setNetwork(hasNetwork = true);
-        pass(10s);
-        pass(80s, 2s);
-        const auto trace = std::exchange(done, {}).join(", ").toStdString();
-        ASSERT_EQ(shown(), wantsOn ? VPNStatus::connected : VPNStatus::disconnected) << presses << ": " << trace;
-        ASSERT_EQ(world.vpn.status(), wantsOn ? TunnelStatus::connected : TunnelStatus::disconnected) << trace;
-        ASSERT_EQ(world.vpn.profiles().first().isOnDemandEnabled, wantsOn) << trace;
-
-        ASSERT_TRUE(VPNEntries::shared().recentlyFailedAt().isEmpty()) << presses << ": " << trace;
-        if (wantsOn)
-            ASSERT_EQ(raisedOn, picked + ".localhost") << presses << ": " << trace;
-    }
 }
 
 TEST_F(EnduranceTest, AConnectionThatHoldsIsLeftAlone)

@@ -118,7 +118,8 @@ TEST_F(Channel, ForALostConfigurationNeverShowsAsOn)
     EXPECT_EQ(MenuBarIcon::shownStatus(), VPNStatus::connecting);
 
     world.vpn.drop();
-    EXPECT_FALSE(passUntilShown(VPNStatus::connected, 5s));
+    EXPECT_FALSE(passUntilShown(VPNStatus::connected, 20s));
+    EXPECT_TRUE(vpn().showPersonalConfigSheet) << "nor does its fall go unsaid";
 }
 
 TEST_F(Channel, ForASignInShowsAsOnButNowhere)

@@ -70,6 +70,16 @@ TEST_F(Traffic, AQuietTunnelThroughWhichTheServiceAnswersIsLeftAlone)
     EXPECT_EQ(world.vpn.starts.size(), 1);
 }
 
+TEST_F(Traffic, TunnelsThatRiseButNeverCarryAreGivenUp)
+{
+    VPNEntries::shared().enabled = false;
+    carriesTraffic = false;
+    ASSERT_TRUE(connect());
+    pass(400s, 1s);
+    EXPECT_EQ(world.vpn.status(), TunnelStatus::disconnected);
+    EXPECT_TRUE(vpn().showConnectFailedSheet);
+}
+
 TEST_F(Traffic, ATunnelThatTheWidgetEndsBeforeItsFirstBytesHasNotDropped)
 {
     carriesTraffic = false;

@@ -306,18 +306,22 @@ void ServiceChannel::recoverLostConfig()
 Task<> ServiceChannel::fetchLostConfig(int generation)
 {
     auto &flow = manager_.flow();
-    const auto isOurs = [&] { return flow.connectGeneration() == generation && isOnServiceChannel(); };
     co_await manager_.waitForStatus(VPNStatus::connected, 30s);
     const auto deadline = Clock::shared().uptime() + 60s;
-    while (isOurs() && manager_.status.get() == VPNStatus::connected && Clock::shared().uptime() < deadline) {
-        if (co_await manager_.config().fetchPersonalConfigThroughServiceChannel()) {
-            AppLogger::vpn.info("config_lost: personal config restored through the service channel");
-            co_return;
-        }
+    while (flow.isUndisturbedSince(generation) && manager_.status.get() == VPNStatus::connected
+           && Clock::shared().uptime() < deadline) {
+        if (co_await manager_.config().fetchPersonalConfigThroughServiceChannel())
+            break;
         co_await sleep(4s);
     }
-    if (!isOurs())
+    // Leaving the channel for the person's own tunnel is a new connect. A channel that fell has brought none.
+    if (!flow.isUndisturbedSince(generation))
         co_return;
+    if (personalConfig()) {
+        AppLogger::vpn.info("config_lost: personal config restored through the service channel");
+        co_await flow.reconnect("config_restored");
+        co_return;
+    }
 
     AppLogger::vpn.error("config_lost: no personal config through the service channel — lowering it");
     manager_.disconnect(false);
@@ -325,8 +329,10 @@ Task<> ServiceChannel::fetchLostConfig(int generation)
     // Before the tunnel is down, or its fall would close the channel under another reason.
     co_await closeServiceChannel("config_lost_failed");
     co_await manager_.waitForStatus(VPNStatus::disconnected, 12s);
-    if (flow.isUndisturbedSince(generation))
-        manager_.raisePersonalConfigSheet();
+    if (!flow.isUndisturbedSince(generation))
+        co_return;
+    manager_.raisePersonalConfigSheet();
+    manager_.recovery().giveUp({.reason = "config_lost_failed"});
 }
 
 Task<> ServiceChannel::foregroundInsurance(bool clearFetchCooldown)

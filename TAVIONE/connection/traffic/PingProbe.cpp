@@ -2,6 +2,7 @@
 
 #include "Platform/tasks/Timing.h"
 #include "TAVICore/log/AppLogger.h"
+#include "TAVICore/policy/ClientPolicy.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/connection/traffic/TrafficWatch.h"
@@ -35,7 +36,7 @@ Task<> PingProbe::probe()
         manager_.traffic().currentPingMs = ms;
         AppLogger::vpn.info("Ping result: %ld ms (target %s)", ms, target);
         if (ms >= 0)
-            failures = 0;
+            failures = muteTunnels_ = 0;
         else if (NetworkWait::hasNoPath())
             AppLogger::vpn.info("Ping probe failed but the DEVICE has no path — not counting it against the tunnel");
         else
@@ -51,6 +52,11 @@ void PingProbe::giveUpTunnel()
     auto &drops = manager_.recovery().drops;
     if (drops.isAutoReconnectInProgress() || manager_.isManualDisconnect)
         return;
+    // A tunnel that rises counts as recovered, and these never live long enough for the extension's own verdict.
+    if (++muteTunnels_ > ClientPolicy::count("livenessRebuildsMax") && !manager_.isOnServiceChannel()) {
+        forgetMuteTunnels();
+        return manager_.recovery().giveUp({.reason = "liveness_gave_up", .noticeReason = "liveness_gave_up"});
+    }
     manager_.setStatus(VPNStatus::disconnected);
     drops.handleUnexpectedDisconnect();
 }

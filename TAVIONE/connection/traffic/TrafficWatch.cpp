@@ -139,6 +139,7 @@ void TrafficWatch::personSwitchedOff()
     firstByte_->cancel();
     deadLocation_->cancel();
     health_->forgetMoves();
+    ping_->forgetMuteTunnels();
 }
 
 void TrafficWatch::startMonitoring()

@@ -1,0 +1,112 @@
+#pragma once
+
+#include "DevService/engine/StandInEngine.h"
+#include "Platform/desktop/Tray.h"
+#include "Platform/tunnel/TunnelEngine.h"
+#include "TAVICore/brand/BrandConfig.h"
+#include "TAVIONE/tests/LaunchFixture.h"
+#include "ZuriruExt/provider/PacketZuriruProvider.h"
+
+/// The stand-in engine, which also tells what it runs and can hang in a start.
+class WatchedEngine : public StandInEngine {
+public:
+    /// Empty while the engine is stopped.
+    QString document;
+    /// Is called after a start has begun, and after a stop.
+    std::function<void()> changed = [] {};
+    std::function<bool()> hangs = [] { return false; };
+
+    /// What the document has after "key = ", without quotes around it.
+    QString setting(const QString &key) const
+    {
+        const QRegularExpression line('^' + key + " = \"?(.*?)\"?$", QRegularExpression::MultilineOption);
+        return line.match(document).captured(1);
+    }
+    QString node() const { return setting("hostname"); }
+
+    void start(const QString &text, Listener &listener) override
+    {
+        document = text;
+        hanging_ = hangs() ? &listener : nullptr;
+        changed();
+        if (!hanging_)
+            StandInEngine::start(text, listener);
+    }
+    void stop() override
+    {
+        document.clear();
+        hanging_ ? hanging_->stopped() : StandInEngine::stop();
+        changed();
+    }
+
+private:
+    Listener *hanging_ = nullptr;
+};
+
+/// The launched application, the VPN service, the extension's own provider and the stand-in engine, all in one process
+/// and on one clock, with no window open. Around them lie a network, nodes and a service that a test can spoil.
+class StoryStage : public LaunchFixture {
+protected:
+    enum class Node { hangs, fails, isSilent };
+    enum class Service { fine, slow, blocked, down };
+
+    StoryStage()
+    {
+        service.lendServiceAccount();
+        world.provide(std::make_shared<TunnelEngine>(&engine));
+        world.vpn.makeProvider = [](TunnelHost &host) { return std::make_unique<PacketZuriruProvider>(host); };
+        engine.hangs = [this] { return nodes.contains(engine.node()) && nodes[engine.node()] == Node::hangs; };
+        const auto &brand = BrandConfig::current();
+        world.vpn.add(
+            {.name = brand.vpnProfileName, .serverAddress = brand.vpnServerLabel(), .provider = brand.zuriruBundleID});
+    }
+    ~StoryStage() override
+    {
+        engine.changed = [] {};
+        killExtension();
+        settle();
+    }
+
+    void killExtension()
+    {
+        if (!engine.document.isEmpty())
+            engine.stop();
+        world.vpn.killExtension();
+    }
+
+    static bool hasPath() { return Network::shared().path->isSatisfied(); }
+    bool isOnline() const { return hasPath() && hasUplink; }
+    bool isTunnelUp() const { return !engine.document.isEmpty() && service.tunnels().contains(engine.node()); }
+    bool carries() const { return isTunnelUp() && isOnline() && !nodes.contains(engine.node()); }
+
+    /// Lets the stand-ins behave as the members below say. A tunnel that carries nothing swallows every request.
+    void layTroubles()
+    {
+        carriesTraffic = !isTunnelUp() || carries();
+        auto &troubles = service.troubles = {};
+        if (!isOnline())
+            troubles << Trouble{.engine = EngineTrouble::silent};
+        for (const auto &[node, trouble] : nodes.asKeyValueRange())
+            troubles << Trouble{.host = node,
+                                .engine = trouble == Node::fails ? EngineTrouble::fail : EngineTrouble::silent};
+        if (!isOnline() || !carriesTraffic || serviceIs == Service::down)
+            troubles << Trouble{.silent = true};
+        else if (serviceIs == Service::blocked)
+            troubles << Trouble{.direct = true, .silent = true};
+        else if (serviceIs == Service::slow)
+            troubles << Trouble{.delay = 4};
+    }
+
+    WatchedEngine engine;
+    /// The nodes that are in trouble, by their names. All of them still answer a probe.
+    QMap<QString, Node> nodes;
+    bool hasUplink = true;
+    Service serviceIs = Service::fine;
+
+private:
+    /// Without a tray the application would open a window.
+    const Observation tray_ = Tray::shared().isThere.observe([](bool isThere) {
+        if (!isThere)
+            Tray::shared().isThere = true;
+    });
+};

@@ -1,0 +1,438 @@
+// Random stories of a person and their surroundings, held against what the connection promises:
+//
+//   A. Who wished to be connected is connected, on the way, or told.
+//   B. The chosen location is kept until it was tried and lost on a network that worked.
+//   C. Off is off, and an account's tunnel ends with it.
+//   D. What the pages say is in force in the tunnel.
+//   E. The service account never passes for the person's VPN.
+//
+// STORY_SEED names the first seed and STORY_COUNT how many follow from it. A failure prints its story; with STORY_LOGS,
+// a folder, it also leaves its whole log there.
+
+#include "Platform/files/Files.h"
+#include "Platform/testing/TestNotifications.h"
+#include "TAVICore/account/CompleteSignIn.h"
+#include "TAVICore/brand/ServiceAccount.h"
+#include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVICore/protection/DNSProtectionZuriruRules.h"
+#include "TAVICore/tunnel/DesiredState.h"
+#include "TAVICore/tunnel/ServiceChannel.h"
+#include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
+#include "TAVIONE/connection/restricted/RestrictedNetworkDetector.h"
+#include "TAVIONE/locations/VPNLocationModel.h"
+#include "TAVIONE/popover/ConnectToggle.h"
+#include "TAVIONE/popover/ConnectionModel.h"
+#include "TAVIONE/protection/DNSProtectionModel.h"
+#include "TAVIONE/shell/AppMessages.h"
+#include "TAVIONE/signin/SignOut.h"
+#include "TAVIONE/tests/StoryStage.h"
+#include "TAVIUIKit/signin/Doors.h"
+#include "TAVIWidgetCore/snapshot/VPNWidgetSnapshot.h"
+#include "TAVIWidgetCore/snapshot/WidgetLabels.h"
+
+#include <random>
+
+namespace {
+
+constexpr int storiesOfASeed = 3;
+/// For a tunnel to go down after it was told to.
+constexpr auto grace = 5s;
+/// So long nothing may change before the application counts as resting; every watchdog has looked by then.
+constexpr auto stillness = 100s;
+constexpr auto longestUnrest = 20min;
+
+const QStringList groups{"nl-ams", "de-fra", "us-nyc", Catalogue::late, Catalogue::dead};
+const QStringList people{"ann@example.org", "bob@example.org"};
+
+QString nodeOf(const QString &group)
+{
+    return group + ".localhost";
+}
+
+class Story : public StoryStage, public testing::WithParamInterface<int> {
+protected:
+    void begin()
+    {
+        for (const auto &email : people) {
+            auto &account = service.accounts.ofIdentity(Accounts::email, email, {});
+            account.password = "secret";
+            account.isKnown = true;
+        }
+        haveRunBefore();
+        becomeSomebodyElse();
+        Defaults::standard().set("tavi_did_auto_connect_once", true);
+        launch();
+        VPNEntries::shared().enabled = GetParam() % 3 != 0;
+        note(VPNEntries::shared().enabled ? "a brand with entries" : "a brand without entries");
+        engine.changed = [this] { engineChanged(); };
+        wait(oneOf({0s, 5s}));
+    }
+
+    void tellOneStory()
+    {
+        nodes.clear();
+        serviceIs = Service::fine;
+        // Who was told of a failure has no wish left that a later story could break.
+        hadTrouble_ = wish_ == Wish::on && shown() != VPNStatus::connected;
+        note("— all is well again —");
+        // In a hasty story one thing falls into the other; a slow one gives the watchdogs their time.
+        const bool isHasty = oneOf({true, false});
+        for (int steps = isHasty ? 16 : 8; steps > 0 && !HasFailure(); --steps) {
+            act();
+            noteTroubles();
+            wait(isHasty ? oneOf<Seconds>({0s, 0s, 0.01s, 0.1s, 0.3s, 0.6s, 1s, 3s, 6s})
+                         : oneOf<Seconds>({0s, 0.3s, 1s, 3s, 7s, 15s, 25s, 45s, 70s}));
+        }
+        if (!isOnline())
+            changeNetwork();
+        comeToRest();
+        if (!HasFailure())
+            checkAtRest();
+    }
+
+    void TearDown() override
+    {
+        if (!HasFailure())
+            return;
+        std::cout << "STORY_SEED=" << GetParam() << '\n' << story_.join('\n').toStdString() << "\n\n";
+        if (const auto folder = qEnvironmentVariable("STORY_LOGS"); !folder.isEmpty())
+            Files::replace(QString("%1/%2.log").arg(folder).arg(GetParam()), log.lines().join('\n').toUtf8());
+    }
+
+private:
+    enum class Wish { off, on, /** The application has raised a tunnel for a sign-in, and may keep one. */ either };
+
+    // What may happen.
+
+    void act()
+    {
+        // Somebody who is signed out sees nothing but the doors.
+        if (!isSignedIn() && !door_.isRunning() && oneOf({true, true, false}))
+            return signIn();
+        const auto person = oneOf({&Story::pressSwitch, &Story::pressSwitch, &Story::pressWidget, &Story::pick,
+                                   &Story::pick, &Story::changeProtection, &Story::changeAccount, &Story::comeBack});
+        const auto surroundings = oneOf({&Story::spoilNode, &Story::spoilNode, &Story::spoilService,
+                                         &Story::changeNetwork, &Story::changeNetwork, &Story::kill});
+        // Little can go wrong while the VPN is off.
+        if (isSignedIn() && wish_ == Wish::off && oneOf({true, false}))
+            return (this->*oneOf({&Story::pressSwitch, &Story::pressSwitch, &Story::pressWidget}))();
+        (this->*(isSignedIn() ? oneOf({person, surroundings}) : surroundings))();
+    }
+
+    void pressSwitch()
+    {
+        auto &toggle = ConnectToggle::shared();
+        // The switch rests for a moment, and through a change of location.
+        if (now() - wishedAt_ < 0.5s || LocationSwitchCoordinator::shared().isSwitching()
+            || toggle.displayStatus() == VPNStatus::disconnecting)
+            return;
+        const bool on = toggle.displayStatus().isDown();
+        note(on ? "switches on" : "switches off");
+        wish(on ? Wish::on : Wish::off);
+        toggle.toggleConnection();
+    }
+
+    void pressWidget()
+    {
+        const auto snapshot = VPNWidgetSnapshot::load();
+        if (!snapshot)
+            return;
+        const bool on = !isActive(world.vpn.status()) && !snapshot->isConnecting;
+        note(on ? "switches on in the widget" : "switches off in the widget");
+        wish(on ? Wish::on : Wish::off);
+        switchInWidget(on);
+    }
+
+    void pick()
+    {
+        const auto group = oneOf(groups);
+        const auto &locations = VPNLocationService::shared();
+        const auto before = locations.lastExplicitPickAt();
+        VPNLocationModel().choose(group);
+        if (locations.explicitSelection() != group
+            || (locations.lastExplicitPickAt() == before && before != Clock::shared().now()))
+            return;
+        note("picks " + group);
+        choice_ = group;
+        // Who moves a standing tunnel watches that as they watch a press.
+        if (LocationSwitchCoordinator::shared().movesTunnel())
+            wasFulfilled_ = false;
+    }
+
+    void changeProtection()
+    {
+        auto &model = DNSProtectionModel::shared();
+        if (!model.isAvailable()) {
+            note("opens the protection");
+            model.load();
+            return;
+        }
+        const auto kind = oneOf({DNSProtectionCategory::ads, DNSProtectionCategory::trackers});
+        if (oneOf({true, false})) {
+            note("toggles " + textOf(kind));
+            model.toggle(kind, !model.isOn(kind));
+        } else {
+            note("allows a site");
+            model.addException(QString("site%1.example").arg(story_.size()));
+        }
+    }
+
+    void comeBack()
+    {
+        note("comes back to the application");
+        post(AppDidBecomeActive{});
+    }
+
+    void changeAccount()
+    {
+        wish(Wish::off);
+        choice_.reset();
+        if (oneOf({true, false})) {
+            note("signs out");
+            signOut();
+        } else {
+            note("is merged into another account");
+            becomeSomebodyElse();
+        }
+    }
+
+    void becomeSomebodyElse()
+    {
+        person_ = people.value(people.indexOf(person_) + 1, people.first());
+        Call call{.body = {{"deviceId", SharedAuthKeychain::getOrCreateDeviceId()}}};
+        const auto reply = service.accounts.enter(*service.accounts.find(Accounts::email, person_), call);
+        await(completeSignIn(reply, SignInWay::merge, {}));
+    }
+
+    void signIn()
+    {
+        note("signs in as " + (person_ = oneOf(people)));
+        door_ = start([email = person_]() -> Task<> { co_await doors::withPassword(email, "secret").ended(); });
+    }
+
+    void spoilNode()
+    {
+        const auto node = engine.document.isEmpty() || oneOf({true, false}) ? nodeOf(oneOf(groups)) : engine.node();
+        const auto trouble = oneOf({Node::hangs, Node::fails, Node::isSilent});
+        const bool isAll = oneOf({true, false, false, false, false});
+        note((isAll ? "every node" : node) + std::array{" hangs", " fails", " is silent"}[int(trouble)]);
+        nodes[node] = trouble;
+        for (const auto &entry : isAll ? service.catalogue.entries.entries : QList<VPNEntry>())
+            nodes[entry.name] = trouble;
+    }
+
+    void spoilService()
+    {
+        serviceIs = oneOf({Service::fine, Service::slow, Service::blocked, Service::blocked, Service::down});
+        note(QString("the service is ") + std::array{"fine", "slow", "blocked", "down"}[int(serviceIs)]);
+    }
+
+    void changeNetwork()
+    {
+        const bool wasOnline = isOnline();
+        hasUplink = !wasOnline || oneOf({true, true, false});
+        setUplink(hasUplink);
+        if (const bool hasNetwork = !wasOnline || !hasUplink; hasNetwork != hasPath())
+            setNetwork(hasNetwork);
+        note(!wasOnline ? "the network is back" : hasUplink ? "the network goes" : "the uplink goes");
+    }
+
+    void kill()
+    {
+        note("the extension is killed");
+        killExtension();
+    }
+
+    // What is remembered of it.
+
+    void wish(Wish wish)
+    {
+        wish_ = wish;
+        wishedAt_ = now();
+        wasFulfilled_ = false;
+        hadTrouble_ = false;
+        notifications_ = TestNotifications::shared().shown.size();
+    }
+
+    void engineChanged()
+    {
+        if (isOnChannel() && !isSignedIn())
+            wish(Wish::either);
+        noteTroubles();
+    }
+
+    void noteTroubles()
+    {
+        layTroubles();
+        const bool canWalk = VPNEntries::shared().enabled && VPNEntries::shared().current();
+        const bool isDead = engine.node() == nodeOf(Catalogue::dead);
+        hadTrouble_ |= !nodes.isEmpty() || serviceIs != Service::fine || !hasUplink || (isDead && !canWalk);
+        if (!choice_)
+            return;
+        const bool isTried = engine.node() == nodeOf(*choice_) && nodes.contains(engine.node());
+        // Without entries only the service knows the way to a location, and a pick that it doesn't answer is taken
+        // back.
+        const bool isOutOfReach = !canWalk && (serviceIs != Service::fine || !isOnline() || !carriesTraffic);
+        if ((isOnline() && (isTried || choice_ == Catalogue::dead)) || isOutOfReach)
+            choice_.reset();
+    }
+
+    // The promises.
+
+    void checkAlways()
+    {
+        if (wish_ == Wish::off && now() - wishedAt_ > grace)
+            ASSERT_FALSE(isTunnelUp()) << "C: a tunnel is up against the wish";
+        if (!isOnChannel() || !isTunnelUp() || world.vpn.status() != TunnelStatus::connected) {
+            channelSince_ = now();
+            return;
+        }
+        ASSERT_LT(now() - channelSince_, serviceChannelWindow + 30s) << "E: the channel outlives its window";
+        ASSERT_TRUE(vpn().isOnServiceChannel()) << "E: the channel is taken for the person's tunnel";
+        ASSERT_EQ(ConnectionModel().connectedLocationLabel(), "") << "E: the panel names a location";
+        ASSERT_FALSE(appliedLocationLabel()) << "E: the widget names a location";
+        if (!engine.setting("included_routes").contains("0.0.0.0/0"))
+            ASSERT_NE(shown(), VPNStatus::connected) << "E: a channel for the service alone shows as on";
+    }
+
+    void checkAtRest()
+    {
+        const bool isOn = shown() == VPNStatus::connected;
+        if (wish_ == Wish::on && !isOn) {
+            ASSERT_TRUE(hadTrouble_) << "A: off, though nothing stood in the way";
+            if (wasFulfilled_)
+                ASSERT_GT(TestNotifications::shared().shown.size(), notifications_) << "A: off without a notification";
+            else
+                ASSERT_TRUE(showsWhyItIsOff()) << "A: off without a word";
+        }
+
+        const auto &locations = VPNLocationService::shared();
+        if (choice_) {
+            ASSERT_EQ(locations.explicitSelection().value_or("none"), *choice_) << "B: the choice is dropped";
+            ASSERT_TRUE(!isOn || engine.node() == nodeOf(*choice_))
+                << "B: the tunnel is at " << qPrintable(engine.node());
+        }
+
+        if (wish_ == Wish::off) {
+            ASSERT_TRUE(vpn().displayStatus().isDown()) << "C: shown as on";
+            ASSERT_EQ(world.vpn.status(), TunnelStatus::disconnected) << "C";
+            ASSERT_FALSE(world.vpn.profiles().first().isOnDemandEnabled) << "C: on-demand is armed";
+        }
+        ASSERT_FALSE(isServiceAccountConfig(world.vpn.profiles().first().configuration.value("config")))
+            << "E: the profile keeps the channel";
+        ASSERT_FALSE(vpn().isOnServiceChannel()) << "E: the channel's marks stay";
+        if (isOn)
+            checkTunnel();
+    }
+
+    void checkTunnel()
+    {
+        ASSERT_TRUE(world.vpn.profiles().first().isOnDemandEnabled) << "A: nothing would raise the tunnel again";
+        const auto &account = *service.accounts.find(Accounts::email, person_);
+        ASSERT_EQ(engine.setting("password"), account.configToken) << "C: the tunnel is another account's";
+
+        const auto named = VPNLocationService::shared().connectedLocationLabel();
+        ASSERT_TRUE(!named || nodeOf(named->group) == engine.node())
+            << "D: the panel names " << qPrintable(named->group);
+        if (const auto &state = DNSProtectionModel::shared().state()) {
+            const auto said = DNSProtectionZuriruRules::tomlLines(DNSProtectionZuriruRules::rules(*state));
+            ASSERT_EQ(
+                engine.document.split('\n').filter(QRegularExpression("^dns_filter_(off_codes|exceptions)")).join('\n'),
+                said.trimmed())
+                << "D: the tunnel has other rules than the page";
+        }
+    }
+
+    bool showsWhyItIsOff()
+    {
+        return vpn().showConnectFailedSheet || vpn().showPersonalConfigSheet || status() == VPNStatus::error
+            || RestrictedNetworkDetector::shared().restrictedDetected
+            || TestNotifications::shared().shown.size() > notifications_;
+    }
+
+    // Time.
+
+    void wait(Seconds duration, Seconds step = 0.25s)
+    {
+        for (const auto end = now() + duration; !HasFailure() && now() < end - 1ms;) {
+            layTroubles();
+            pass(std::min(step, end - now()), step);
+            noteTroubles();
+            const auto state = QString("shown %1, tunnel %2%3")
+                                   .arg(vpn().displayStatus().label(), isTunnelUp() ? engine.node() : "none",
+                                        isTunnelUp() && !carries() ? " (silent)" : "");
+            if (std::exchange(state_, state) != state) {
+                changedAt_ = now();
+                note("    " + state);
+            }
+            if (shown() == VPNStatus::connected && carries() && now() - changedAt_ > grace
+                && !LocationSwitchCoordinator::shared().isSwitching()) {
+                wasFulfilled_ = true;
+                notifications_ = TestNotifications::shared().shown.size();
+            }
+            checkAlways();
+        }
+    }
+
+    /// Resting is being off without a tunnel, or being on with one of the person's own that carries.
+    void comeToRest()
+    {
+        const auto isSound = [this] {
+            return shown() == VPNStatus::connected ? carries() && !isOnChannel()
+                                                   : vpn().displayStatus().isDown() && !isTunnelUp();
+        };
+        const auto began = changedAt_ = now();
+        while (!HasFailure() && !(isSound() && now() - changedAt_ >= stillness)) {
+            ASSERT_LT(now() - began, longestUnrest) << "A: never at rest; " << qPrintable(state_);
+            wait(2s, now() - changedAt_ > 10s ? 1s : 0.25s);
+        }
+    }
+
+    static Seconds now() { return Clock::shared().uptime(); }
+    bool isOnChannel() const { return isServiceAccountConfig(engine.document); }
+    void note(const QString &what)
+    {
+        story_ << QString("%1 s  %2").arg((now() - began_).count(), 8, 'f', 2).arg(what);
+        AppLogger::app.info("STORY %s", story_.last());
+    }
+    template <class T> T oneOf(const QList<T> &choices) { return choices[random_() % choices.size()]; }
+    template <class T> T oneOf(std::initializer_list<T> choices) { return oneOf(QList<T>(choices)); }
+
+    std::mt19937 random_{unsigned(GetParam())};
+    const Seconds began_ = now();
+    QStringList story_;
+    QString state_;
+    Seconds changedAt_{}, channelSince_{};
+
+    QString person_;
+    Task<> door_;
+    Wish wish_ = Wish::off;
+    Seconds wishedAt_{};
+    /// The wish has had a tunnel, so the person may have looked away.
+    bool wasFulfilled_ = false;
+    /// How many notifications there were before the latest trouble.
+    qsizetype notifications_ = 0;
+    /// Since the wish, something has been wrong that may defeat a connect. A missing network and a kill may not.
+    bool hadTrouble_ = false;
+    /// The location that the person has picked, until there is a reason to leave it.
+    std::optional<QString> choice_;
+};
+
+auto seeds()
+{
+    const int first = qEnvironmentVariable("STORY_SEED", "1").toInt();
+    return testing::Range(first, first + qEnvironmentVariable("STORY_COUNT", "6").toInt());
+}
+
+} // namespace
+
+TEST_P(Story, KeepsThePromises)
+{
+    begin();
+    for (int stories = 0; stories < storiesOfASeed && !HasFailure(); ++stories)
+        tellOneStory();
+}
+
+INSTANTIATE_TEST_SUITE_P(Seed, Story, seeds(), testing::PrintToStringParamName());
