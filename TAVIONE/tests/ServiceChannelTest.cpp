@@ -198,6 +198,12 @@ TEST_F(Channel, IsNotRaisedAfterThePersonCalledItOffBetweenTwoAttempts)
     pass(5s);
     setNetwork(true);
     expectRest();
+
+    // Nor after its caller has given up for want of a network.
+    setNetwork(false);
+    EXPECT_FALSE(finish(RestrictedAreaBootstrap::raiseServiceChannel(30s)));
+    setNetwork(true);
+    expectRest();
 }
 
 TEST_F(Channel, DoesNotTakeThePlaceOfATunnelThatThePersonSwitchedOff)

@@ -67,8 +67,10 @@ protected:
         settle();
     }
 
+    /// The engine ends with the extension's process, and no start that is on its way may outlive that.
     void killExtension()
     {
+        settle();
         if (!engine.document.isEmpty())
             engine.stop();
         world.vpn.killExtension();

@@ -2,6 +2,7 @@
 
 #include "Platform/tasks/Timing.h"
 #include "TAVICore/brand/BrandConfig.h"
+#include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/network/NetworkMonitor.h"
 #include "TAVICore/reachability/ReachabilityProbe.h"
@@ -103,7 +104,7 @@ Task<std::optional<Seconds>> NetworkWait::walkWaitForNetwork(QString label)
     AppLogger::vpn.error("Walk (%s): no network for %ld s → no internet, not a failed entry", label,
                          qint64(waited.count()));
     lastNetworkWaitMs_ = wholeMs(waited);
-    retryAfterNoNetwork("walk", {.profileSubscriptionUrl = manager_.recovery().sourceToRestore()});
+    retryAfterNoNetwork("walk", {.profileSubscriptionUrl = manager_.flow().selectedProfileSubscriptionUrl});
     co_return std::nullopt;
 }
 
@@ -115,7 +116,8 @@ void NetworkWait::retryAfterNoNetwork(const QString &stage, const ConnectRequest
         manager_.noInternetNoticeToken = manager_.noInternetNoticeToken + 1;
     }
     cancelNetworkRetry();
-    if (!manager_.autoReconnectEnabled)
+    // The service channel is raised for a caller that waits for it, and is no wish to be connected.
+    if (!manager_.autoReconnectEnabled || isServiceAccountConfig(request.profileSubscriptionUrl.value_or("")))
         return;
     waitingRequest_ = {request.profileSubscriptionUrl, request.profileConfigType};
     waitingRequest_->automatic = true;
