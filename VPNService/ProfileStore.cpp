@@ -31,6 +31,12 @@ QList<StoredProfile> read(const QString &path)
     return {};
 }
 
+bool isPartOf(const QMap<QString, QString> &part, QMap<QString, QString> whole)
+{
+    whole.removeIf([&](auto entry) { return !part.contains(entry.key()); });
+    return whole == part;
+}
+
 } // namespace
 
 QString ProfileStore::path()
@@ -63,8 +69,10 @@ void ProfileStore::put(const StoredProfile &profile)
         profiles << profile;
     if (write(profiles))
         return;
-    keepSwitchOff(profile);
-    if (profiles != all())
+    // An erasure still fails: what it should have removed, perhaps a password, stays in the file for now.
+    const auto before = find(profile.id);
+    keepWhatIsTakenBack(profile);
+    if (profiles != all() || before->settings.configuration != profile.settings.configuration)
         throw failure("written");
 }
 
@@ -93,7 +101,7 @@ bool ProfileStore::write(const QList<StoredProfile> &profiles)
     return true;
 }
 
-void ProfileStore::keepSwitchOff(const StoredProfile &wanted)
+void ProfileStore::keepWhatIsTakenBack(const StoredProfile &wanted)
 {
     const auto kept = std::ranges::find(*profiles_, wanted.id, &StoredProfile::id);
     if (kept == profiles_->end())
@@ -101,8 +109,10 @@ void ProfileStore::keepSwitchOff(const StoredProfile &wanted)
     const auto before = kept->settings;
     kept->settings.isEnabled &= wanted.settings.isEnabled;
     kept->settings.isOnDemandEnabled &= wanted.settings.isOnDemandEnabled;
+    if (isPartOf(wanted.settings.configuration, before.configuration))
+        kept->settings.configuration = wanted.settings.configuration;
     if (kept->settings == before)
         return;
-    Logger("VPNService").error("A switch-off can't be written; it holds in memory until it can");
+    Logger("VPNService").error("A switch-off or an erasure can't be written; it holds in memory until it can");
     retry_ = Clock::shared().every(retryPeriod, [this] { catchUp(); });
 }

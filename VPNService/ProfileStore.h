@@ -4,7 +4,8 @@
 #include "Platform/vpn/VPNMessages.h"
 
 /// The brand's profiles, in one file for their owner only. What can't be read or written throws VPNError, and
-/// changes nothing but a switch-off: that holds in memory, and is written as soon as the file takes it.
+/// changes nothing but a switch-off and the erasure of keys from a configuration: those hold in memory, and are written
+/// as soon as the file takes them.
 class ProfileStore {
 public:
     static constexpr auto retryPeriod = 60s;
@@ -17,14 +18,14 @@ public:
     /// is disarmed or disabled.
     void put(const StoredProfile &profile);
     void remove(const QString &id);
-    /// Tries to write a switch-off that the file has refused. Never throws.
+    /// Tries to write what the file has refused. Never throws.
     void catchUp();
 
     static QString path();
 
 private:
     bool write(const QList<StoredProfile> &profiles);
-    void keepSwitchOff(const StoredProfile &wanted);
+    void keepWhatIsTakenBack(const StoredProfile &wanted);
 
     std::optional<QList<StoredProfile>> profiles_;
     /// Runs while the file is behind.

@@ -88,10 +88,24 @@ TaskOwner::Started<void> DNSProtectionModel::load()
     });
 }
 
-void DNSProtectionModel::forget()
+TaskOwner::Started<void> DNSProtectionModel::loadAnew()
+{
+    dropRequests();
+    return load();
+}
+
+void DNSProtectionModel::dropRequests()
 {
     tasks_.endAll();
     requests_.endAll();
+    isLoading_ = false;
+    wishes_.clear();
+    openExceptions_ = 0;
+}
+
+void DNSProtectionModel::forget()
+{
+    dropRequests();
     reading_.endAll();
     reconnect_.forget();
     DNSProtectionZuriruRules::clear();
@@ -102,10 +116,7 @@ void DNSProtectionModel::forget()
     MacFeedbackCenter::shared().withdraw(failureKey);
 
     setState(std::nullopt);
-    isLoading_ = false;
     lastError_.reset();
-    wishes_.clear();
-    openExceptions_ = 0;
     blockedSites_.clear();
     setToast(std::nullopt);
 }

@@ -27,6 +27,8 @@ public:
     /// Reads the blocked sites, and asks the service for the state unless a load is under way. A tunnel that
     /// runs on other rules than those that come is reconnected.
     TaskOwner::Started<void> load();
+    /// Gives up all requests, and loads: for when they were made for another session, or hang outside the tunnel.
+    TaskOwner::Started<void> loadAnew();
     /// Reconnects in a moment, if the person's tunnel runs on other rules than the stored ones.
     void reconnectIfBehind() { reconnect_.ifBehind(); }
     /// Leaves nothing of the account's protection, here or in any store.
@@ -101,6 +103,7 @@ private:
     static QString language();
     static void tellOfFailure(const QString &why);
 
+    void dropRequests();
     Task<Answer> ask(Task<DNSProtectionState> request);
     /// Queues the request, applies its answer, and tells the person when it fails.
     Task<bool> askToChange(Task<DNSProtectionState> request);

@@ -61,7 +61,7 @@ TaskOwner::Started<bool> forgetAccountData()
 void AccountArrival::fetchAccountData()
 {
     constexpr auto longestWait = 3s;
-    const QList<Task<>> fetches{BypassSettingsManager::shared().refresh(), DNSProtectionModel::shared().load()};
+    const QList<Task<>> fetches{BypassSettingsManager::shared().refresh(), DNSProtectionModel::shared().loadAnew()};
     VPNManager::shared().config().accountArrival = tasks_.start([=]() -> Task<> {
         try {
             co_await withTimeout(longestWait, all(fetches));
@@ -77,16 +77,21 @@ static bool lacksAccountData()
         && (!BypassSettingsManager::shared().isRead() || !DNSProtectionModel::shared().state());
 }
 
-Task<> AccountArrival::fetchWhatIsMissing()
+static void fetchWhatIsMissing()
 {
     if (!BypassSettingsManager::shared().isRead())
         BypassSettingsManager::shared().refresh();
+    if (!DNSProtectionModel::shared().state())
+        DNSProtectionModel::shared().loadAnew();
+}
+
+/// Waits for a protection that is on its way, so that both share one reconnect.
+static Task<> reconnectForBypass()
+{
     auto &protection = DNSProtectionModel::shared();
-    // A load from before the tunnel must end first.
-    if (protection.isLoading())
+    while (protection.isLoading())
         co_await protection.load().ended();
-    if (lacksAccountData() && !protection.state())
-        protection.load();
+    protection.reconnectIfBehind();
 }
 
 AccountArrival::AccountArrival()
@@ -98,12 +103,12 @@ AccountArrival::AccountArrival()
         },
         Published<CurrentAccount::State>::SkipFirst));
     observations_.push_back(VPNManager::shared().status.observe(
-        [this](const VPNStatus &status) {
+        [](const VPNStatus &status) {
             if (status == VPNStatus::connected && lacksAccountData())
-                tasks_.start(fetchWhatIsMissing());
+                fetchWhatIsMissing();
         },
         Published<VPNStatus>::SkipRepeats | Published<VPNStatus>::SkipFirst));
-    observations_.push_back(observe<BypassSettingsWereRead>([] { DNSProtectionModel::shared().reconnectIfBehind(); }));
+    observations_.push_back(observe<BypassSettingsWereRead>([this] { tasks_.start(reconnectForBypass()); }));
     if (lacksAccountData())
         fetchAccountData();
 }

@@ -19,7 +19,6 @@ public:
 
 private:
     void fetchAccountData();
-    Task<> fetchWhatIsMissing();
 
     std::vector<Observation> observations_;
     TaskOwner tasks_;

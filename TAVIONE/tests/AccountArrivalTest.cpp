@@ -1,42 +1,63 @@
 // What a tunnel starts with after a sign-in, and what a sign-out leaves, in the application as it is launched.
 
+#include "DevService/engine/StandInEngine.h"
+#include "Platform/testing/FullDisk.h"
+#include "Platform/tunnel/TunnelEngine.h"
+#include "TAVICore/account/AccountMergeAPI.h"
+#include "TAVICore/account/AccountMessages.h"
 #include "TAVICore/account/CompleteSignIn.h"
 #include "TAVICore/catalogue/VPNEntries.h"
-#include "TAVICore/protection/DNSProtectionZuriruRules.h"
+#include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVICore/protection/ProtectionAPI.h"
 #include "TAVICore/tunnel/RoutingLists.h"
+#include "TAVIONE/account/QRCodeScannerModel.h"
 #include "TAVIONE/bypass/BypassSettingsManager.h"
 #include "TAVIONE/connection/restricted/RestrictedAreaBootstrap.h"
 #include "TAVIONE/protection/DNSProtectionModel.h"
 #include "TAVIONE/signin/SignOut.h"
 #include "TAVIONE/tests/FirstRunFixture.h"
 #include "TAVIUIKit/signin/Doors.h"
+#include "VPNService/ProfileStore.h"
+#include "ZuriruExt/provider/PacketZuriruProvider.h"
 
 namespace {
 
 constexpr auto settingsPath = "/vpn/bypass-settings", protectionPath = "/api/account/protection";
 const QStringList builtInZones{"*.ru", "*.su", "*.рф"};
 
+/// What a document for the engine says of bypass and protection.
+struct Start {
+    QStringList bypass;
+    QString protection;
+};
+
+struct RecordingEngine : StandInEngine {
+    void start(const QString &document, Listener &listener) override
+    {
+        static const QRegularExpression list("(?m)^exclusions = \\[([^\\]]*)\\]"), separator("[\",\\s]+");
+        starts << Start{
+            list.match(document).captured(1).split(separator, Qt::SkipEmptyParts),
+            document.split('\n').filter(QRegularExpression("^dns_filter_(off_codes|exceptions)")).join('\n')};
+        StandInEngine::start(document, listener);
+    }
+
+    QList<Start> starts;
+};
+
+/// Its tunnels are raised by the extension's own provider.
 class Arrival : public FirstRun {
 protected:
-    /// The bypass list in the document, and the protection's lines that the extension adds to it.
-    struct Start {
-        QStringList bypass;
-        QString protection;
-    };
-
     Arrival()
     {
-        world.vpn.onStart = [this](TestVPN::Start start) -> Task<> {
-            static const QRegularExpression list("(?m)^exclusions = \\[([^\\]]*)\\]"), separator("[\",\\s]+");
-            const auto bypass = list.match(start.profile.configuration["config"]).captured(1);
-            starts << Start{bypass.split(separator, Qt::SkipEmptyParts),
-                            DNSProtectionZuriruRules::tomlLines(DNSProtectionZuriruRules::load())};
-            EXPECT_EQ(starts.last().bypass, RoutingLists::directAccessDomains());
-            co_return;
-        };
+        world.provide(std::make_shared<TunnelEngine>(&engine));
+        world.vpn.makeProvider = [](TunnelHost &host) { return std::make_unique<PacketZuriruProvider>(host); };
         Defaults::standard().set("tavi_did_auto_connect_once", true);
         haveRunBefore();
+    }
+    ~Arrival() override
+    {
+        world.vpn.killExtension();
+        settle();
     }
 
     /// Launches as a guest whose tunnel is up.
@@ -73,12 +94,13 @@ protected:
     {
         EXPECT_EQ(start.bypass, QStringList{name + "-direct.example"});
         EXPECT_EQ(start.protection,
-                  "dns_filter_exceptions = [{ domain = \"" + name + "-ads.example\", ads = true, trackers = true }]\n");
+                  "dns_filter_exceptions = [{ domain = \"" + name + "-ads.example\", ads = true, trackers = true }]");
     }
     static BypassSettingsManager &bypass() { return BypassSettingsManager::shared(); }
-    bool profileHoldsAPassword() { return world.vpn.profiles().value(0).configuration.contains("config"); }
+    bool profileHoldsADocument() { return world.vpn.profiles().value(0).configuration.contains("config"); }
 
-    QList<Start> starts;
+    RecordingEngine engine;
+    QList<Start> &starts = engine.starts;
 };
 
 } // namespace
@@ -98,6 +120,58 @@ TEST_F(Arrival, TheFirstTunnelHasTheAccountsOwnRulesAndNoOthers)
         ASSERT_EQ(starts.size(), 1);
         expectRulesOf(name, starts.first());
     }
+}
+
+TEST_F(Arrival, AMergeOrASilentSignInBringsTheRulesOfTheAccountThatRemains)
+{
+    begin();
+    furnish("bob");
+    const auto code = outcome(api::generateMergeQR()).qrData;
+    furnish("ann");
+    const auto expectNextTunnelOf = [this](const QString &name) {
+        starts.clear();
+        ASSERT_TRUE(
+            passUntil([&] { return lastSignedInUser() == account(name).profile.id && vpn().status->isDown(); }));
+        ASSERT_TRUE(connect());
+        pass(15s);
+        ASSERT_EQ(starts.size(), 1);
+        expectRulesOf(name, starts.first());
+    };
+    VPNEntries::shared().enabled = false;
+    service.troubles = {{.path = settingsPath, .delay = 2}, {.path = protectionPath, .delay = 2}};
+    changeTo("ann");
+    ASSERT_TRUE(connect());
+
+    QRCodeScannerModel entry;
+    entry.codeText = code;
+    entry.submitCode();
+    ASSERT_TRUE(passUntil([&] { return entry.phase() == QRCodeScannerModel::Preview; }));
+    entry.confirmMerge();
+    expectNextTunnelOf("bob");
+
+    // An account that passes for a guest's is merged away on another device, and its session ends.
+    furnish("eve");
+    changeTo("eve");
+    ASSERT_TRUE(connect());
+    AuthIdentityCache::markDeviceOnly();
+    service.accounts.merge(account("eve"), account("bob"));
+    post(AuthTokenExpired{});
+    expectNextTunnelOf("bob");
+}
+
+TEST_F(Arrival, ALoadFromBeforeTheSignInDoesNotStandForTheArrival)
+{
+    begin();
+    furnish("ann");
+    service.troubles = {{.path = protectionPath, .delay = 1}};
+    DNSProtectionModel::shared().load();
+    drain();
+    CurrentAccount::shared().expire();
+    outcome(doors::withPassword("ann@example.org", "secret"));
+    ASSERT_TRUE(connect());
+    pass(15s);
+    ASSERT_EQ(starts.size(), 1);
+    expectRulesOf("ann", starts.first());
 }
 
 TEST_F(Arrival, WhatCouldNotBeReadBypassesNothingAndComesWithOneReconnect)
@@ -126,6 +200,19 @@ TEST_F(Arrival, WhatCouldNotBeReadBypassesNothingAndComesWithOneReconnect)
         expectRulesOf("ann", starts.last());
         EXPECT_EQ(shown(), VPNStatus::connected);
     }
+}
+
+TEST_F(Arrival, WhatHangsOutsideTheTunnelComesThroughItAtOnce)
+{
+    begin();
+    furnish("ann");
+    service.troubles = {{.path = settingsPath, .direct = true, .silent = true},
+                        {.path = protectionPath, .direct = true, .silent = true}};
+    changeTo("ann");
+    ASSERT_TRUE(connect());
+    pass(10s);
+    ASSERT_EQ(starts.size(), 2);
+    expectRulesOf("ann", starts.last());
 }
 
 TEST_F(Arrival, ABlankAnswerGivesTheBuiltInZonesUnlessTheAccountSwitchedAllOffHere)
@@ -180,6 +267,9 @@ TEST_F(Arrival, ALoadReconnectsOnlyForChangedRulesAndNeverTheServiceChannel)
     EXPECT_EQ(load(""), 0);
     EXPECT_EQ(load("a.example"), 1);
 
+    // The channel rises while a reconnect waits for its configuration.
+    service.troubles = {{.path = "/vpn/config", .delay = 15}};
+    EXPECT_EQ(load("slow.example"), 0);
     press(RestrictedAreaBootstrap::channelRequest());
     ASSERT_TRUE(passUntil([&] { return vpn().isOnServiceChannel() && status() == VPNStatus::connected; }));
     const int asked = service.asked("/vpn/config");
@@ -197,7 +287,7 @@ TEST_F(Arrival, TheNextLaunchFinishesASignOutOrADeletion)
         Defaults::standard().set("tavi.unfinishedSignOut", accountDeleted);
         launch();
         pass(5s);
-        EXPECT_FALSE(isSignedIn() || lastSignedInUser() || profileHoldsAPassword());
+        EXPECT_FALSE(isSignedIn() || lastSignedInUser() || profileHoldsADocument());
         EXPECT_EQ(SharedAuthKeychain::getOrCreateDeviceId() != device, accountDeleted);
         EXPECT_EQ(isSetUp(), !accountDeleted);
         EXPECT_FALSE(Defaults::standard().has("tavi.unfinishedSignOut"));
@@ -213,7 +303,7 @@ TEST_F(Arrival, AnUnfinishedSignOutIsTriedAgainButNeverAgainstTheNextPerson)
         signOut();
         pass(6s);
         world.vpn.failingCalls.clear();
-        EXPECT_TRUE(profileHoldsAPassword());
+        EXPECT_TRUE(profileHoldsADocument());
     };
     const auto relaunch = [this] {
         application.reset();
@@ -223,7 +313,7 @@ TEST_F(Arrival, AnUnfinishedSignOutIsTriedAgainButNeverAgainstTheNextPerson)
     begin();
     signOutInVain();
     relaunch();
-    EXPECT_FALSE(profileHoldsAPassword());
+    EXPECT_FALSE(profileHoldsADocument());
 
     outcome(doors::asGuest());
     ASSERT_TRUE(connect());
@@ -231,6 +321,23 @@ TEST_F(Arrival, AnUnfinishedSignOutIsTriedAgainButNeverAgainstTheNextPerson)
     outcome(doors::asGuest());
     relaunch();
     EXPECT_TRUE(isSignedIn());
+}
+
+TEST_F(Arrival, ASignOutOnAFullDiskLeavesNoTunnelToRaise)
+{
+    begin();
+    {
+        const FullDisk full;
+        signOut();
+        pass(6s);
+        starts.clear();
+        switchInWidget(true);
+        pass(5s);
+        EXPECT_TRUE(starts.isEmpty());
+        EXPECT_TRUE(Defaults::standard().has("tavi.unfinishedSignOut"));
+    }
+    pass(ProfileStore::retryPeriod, 10s);
+    EXPECT_FALSE(ProfileStore().all().first().settings.configuration.contains("config"));
 }
 
 TEST_F(Arrival, AGuestWhoSignedOutComesBackOnlyByTheGuestDoor)

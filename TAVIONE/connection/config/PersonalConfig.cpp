@@ -385,7 +385,7 @@ Task<bool> PersonalConfig::reconnectForProtectionChange()
     // A tunnel on this very link has its resolvers already, and the rules need no fresh configuration.
     const bool isBehind =
         isOther || (hasOtherResolvers && appGroupZuriruConfig() != fresh) || runsOnOldResolvers() || runsOnOldRules();
-    if (manager_.status.get() != VPNStatus::connected || !isBehind)
+    if (manager_.status.get() != VPNStatus::connected || manager_.isOnServiceChannel() || !isBehind)
         co_return hasArrived;
     AppLogger::vpn.info("Protection: DNS changed — reconnecting");
     co_return co_await manager_.flow().reconnect("protection_change");
