@@ -1,8 +1,6 @@
 // What a tunnel starts with after a sign-in, and what a sign-out leaves, in the application as it is launched.
 
-#include "DevService/engine/StandInEngine.h"
 #include "Platform/testing/FullDisk.h"
-#include "Platform/tunnel/TunnelEngine.h"
 #include "TAVICore/account/AccountMergeAPI.h"
 #include "TAVICore/account/AccountMessages.h"
 #include "TAVICore/account/CompleteSignIn.h"
@@ -16,9 +14,9 @@
 #include "TAVIONE/protection/DNSProtectionModel.h"
 #include "TAVIONE/signin/SignOut.h"
 #include "TAVIONE/tests/FirstRunFixture.h"
+#include "TAVIONE/tests/StoryStage.h"
 #include "TAVIUIKit/signin/Doors.h"
 #include "VPNService/ProfileStore.h"
-#include "ZuriruExt/provider/PacketZuriruProvider.h"
 
 namespace {
 
@@ -31,18 +29,13 @@ struct Start {
     QString protection;
 };
 
-struct RecordingEngine : StandInEngine {
-    void start(const QString &document, Listener &listener) override
-    {
-        static const QRegularExpression list("(?m)^exclusions = \\[([^\\]]*)\\]"), separator("[\",\\s]+");
-        starts << Start{
-            list.match(document).captured(1).split(separator, Qt::SkipEmptyParts),
-            document.split('\n').filter(QRegularExpression("^dns_filter_(off_codes|exceptions)")).join('\n')};
-        StandInEngine::start(document, listener);
-    }
-
-    QList<Start> starts;
-};
+Start startOf(const QString &document)
+{
+    static const QRegularExpression list("(?m)^exclusions = \\[([^\\]]*)\\]"), separator("[\",\\s]+"),
+        protection("^dns_filter_(off_codes|exceptions)");
+    return {list.match(document).captured(1).split(separator, Qt::SkipEmptyParts),
+            document.split('\n').filter(protection).join('\n')};
+}
 
 /// Its tunnels are raised by the extension's own provider.
 class Arrival : public FirstRun {
@@ -51,6 +44,10 @@ protected:
     {
         world.provide(std::make_shared<TunnelEngine>(&engine));
         world.vpn.makeProvider = [](TunnelHost &host) { return std::make_unique<PacketZuriruProvider>(host); };
+        engine.changed = [this] {
+            if (!engine.document.isEmpty())
+                starts << startOf(engine.document);
+        };
         Defaults::standard().set("tavi_did_auto_connect_once", true);
         haveRunBefore();
     }
@@ -99,8 +96,8 @@ protected:
     static BypassSettingsManager &bypass() { return BypassSettingsManager::shared(); }
     bool profileHoldsADocument() { return world.vpn.profiles().value(0).configuration.contains("config"); }
 
-    RecordingEngine engine;
-    QList<Start> &starts = engine.starts;
+    WatchedEngine engine;
+    QList<Start> starts;
 };
 
 } // namespace
