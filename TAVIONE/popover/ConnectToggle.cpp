@@ -3,6 +3,7 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/texts/Texts.h"
 #include "Platform/world/World.h"
+#include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/connection/VPNManager.h"
@@ -67,10 +68,11 @@ void tellOfFailure(const std::exception_ptr &error)
     }
 }
 
-Task<> connectFromPopover()
+/// A sign-out that overtakes the press ends its wish too.
+Task<> connectFromPopover(AccountEpoch pressed = {})
 {
     try {
-        if (co_await hasExtension() && !co_await isCancelled())
+        if (co_await hasExtension() && !co_await isCancelled() && pressed.isCurrent())
             co_await VPNManager::shared().connect({.profileSubscriptionUrl = selectedProfileURL()});
     } catch (const TaskCancelled &) {
     } catch (const std::exception &) {

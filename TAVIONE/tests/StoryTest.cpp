@@ -404,7 +404,7 @@ private:
     const Seconds began_ = now();
     QStringList story_;
     QString state_;
-    Seconds changedAt_{}, channelSince_{};
+    Seconds changedAt_ = now(), channelSince_ = now();
 
     QString person_;
     Task<> door_;
