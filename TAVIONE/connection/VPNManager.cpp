@@ -19,6 +19,7 @@
 #include "TAVIONE/connection/entries/EntryChooser.h"
 #include "TAVIONE/connection/flow/ConnectFlow.h"
 #include "TAVIONE/connection/flow/TrustZuriruService.h"
+#include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/connection/profile/TunnelProfile.h"
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
@@ -225,6 +226,7 @@ void VPNManager::adoptConnected()
 {
     acceptConnected();
     channel_->rehydrateServiceChannelState();
+    LocationSwitchCoordinator::shared().followUnappliedPick();
 }
 
 Task<bool> VPNManager::waitForStatus(VPNStatus::State state, Seconds limit)

@@ -1,8 +1,11 @@
 // The chosen location is kept until it was tried and lost on a network that worked.
 
+#include "Platform/defaults/Defaults.h"
 #include "Platform/testing/TestVPN.h"
+#include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/tunnel/ConfigLink.h"
+#include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/connection/config/PersonalConfig.h"
@@ -298,6 +301,32 @@ TEST_F(ChosenLocationWithoutEntries, ATunnelRaisedBeforeTheServiceAnsweredIsMove
     pick("us-nyc");
     switchInWidget(true);
     expectToRestOn("us-nyc");
+}
+
+TEST_F(ChosenLocationWithoutEntries, APickWhileOffHoldsForALaterStartOfTheWidget)
+{
+    choose("us-nyc");
+    switchInWidget(true);
+    expectNothingElseTriedOrBlamed("us-nyc");
+    switchOff();
+
+    // The service hears of this one only through the tunnel.
+    service.troubles = {{.status = 503}};
+    choose("de-fra");
+    service.troubles = {};
+    switchInWidget(true);
+    expectToRestOn("de-fra");
+}
+
+TEST_F(ChosenLocationWithoutEntries, ASwitchThatAnEarlierRunLeftUnfinishedEndsAtItsLocation)
+{
+    await(locations.selectLocation("us-nyc", false));
+    // What only that run knew.
+    locations.configsStaleSinceLocationChange = false;
+    DesiredState::setSwitchedOff(false);
+    AppGroup::defaults().set("vpnLocationSwitchInFlightAt", world.clock.now());
+    LocationSwitchCoordinator::restoreAfterInterruptedSwitch();
+    expectNothingElseTriedOrBlamed("us-nyc");
 }
 
 TEST_F(ChosenLocationWithoutEntries, AStandInNodeEndsWithItsBurst)

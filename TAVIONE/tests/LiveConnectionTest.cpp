@@ -120,6 +120,27 @@ TEST_F(LiveConnectionTest, ADeadEntryIsLeftForTheNext)
     EXPECT_TRUE(goesDown());
 }
 
+TEST_F(LiveConnectionTest, AProcessKilledWhileConnectingCostsNeitherEntryNorLocation)
+{
+    const RecordedLog log;
+    auto &locations = VPNLocationService::shared();
+    ASSERT_TRUE(await(vpn().connect()));
+    ASSERT_TRUE(comesUpOn("nl-ams"));
+    await(locations.joinOrLoadLocations());
+    await(locations.selectLocation("us-nyc", false));
+    for (const auto kill : {&LiveWorld::killExtension, &LiveWorld::killVPNService}) {
+        ASSERT_TRUE(goesDown());
+        start(vpn().connect());
+        ASSERT_TRUE(waitUntil(
+            [&] { return vpn().profile().tunnelStatus() == TunnelStatus::connecting && world.extensionId() != 0; }));
+        (world.*kill)();
+        EXPECT_TRUE(comesUpOn("us-nyc")) << log.lines().join('\n').toStdString();
+        EXPECT_EQ(locations.explicitSelection(), "us-nyc");
+        EXPECT_TRUE(VPNEntries::shared().recentlyFailedAt().isEmpty());
+    }
+    EXPECT_TRUE(goesDown());
+}
+
 TEST_F(LiveRecoveryTest, ASilentTunnelIsNoticedAndReplaced)
 {
     // The first connect brings the entries.

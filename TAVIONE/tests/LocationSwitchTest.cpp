@@ -124,7 +124,7 @@ TEST_F(LocationSwitch, EndsWhenThePersonSwitchesOffOrQuitsAtAnyMoment)
     }
 }
 
-TEST_F(LocationSwitch, AFailedReconnectRestoresTheWishAndAChoiceThatLookedGood)
+TEST_F(LocationSwitch, AFailedReconnectIsToldAndTakesBackAChoiceThatLookedGood)
 {
     ASSERT_TRUE(connect());
     world.vpn.onMessage = [](QByteArray) -> Task<std::optional<QByteArray>> {
@@ -136,9 +136,23 @@ TEST_F(LocationSwitch, AFailedReconnectRestoresTheWishAndAChoiceThatLookedGood)
     ASSERT_TRUE(passUntilPhase(Phase::idle));
     EXPECT_EQ(told(), "requested not_applied:connect_failed reverted:connect_failed");
     EXPECT_EQ(locations.explicitSelection(), std::nullopt);
-    EXPECT_EQ(DesiredState::get(), true);
-    pass(120s, 2s);
+    EXPECT_TRUE(passUntil([&] { return vpn().connectGaveUp.get(); }));
     EXPECT_NE(shown(), VPNStatus::connecting);
+}
+
+TEST_F(LocationSwitch, AFailedReconnectIsTriedAgainAtOnce)
+{
+    ASSERT_TRUE(connect());
+    pick("us-nyc");
+    ASSERT_TRUE(passUntilPhase(Phase::reconnecting));
+    world.vpn.failingCalls["start"] = VPNError(VPNError::serviceUnavailable, "The VPN service has ended");
+    const auto mended = vpn().status.observe([&](const VPNStatus &now) {
+        if (now == VPNStatus::error)
+            world.vpn.failingCalls.clear();
+    });
+    ASSERT_TRUE(passUntilPhase(Phase::idle));
+    EXPECT_TRUE(passUntilShown(VPNStatus::connected, 5s));
+    EXPECT_EQ(AppliedNode::host(), "us-nyc.localhost");
 }
 
 TEST_F(LocationSwitch, OneThatMovesNoTunnelLeavesAFailedPressItsSheet)

@@ -1,4 +1,5 @@
 #include "Platform/defaults/Defaults.h"
+#include "Platform/testing/TestNotifications.h"
 #include "Platform/testing/TestVPN.h"
 #include "Platform/texts/Texts.h"
 #include "Platform/values/Messages.h"
@@ -174,6 +175,18 @@ TEST_F(Locations, ATunnelOnALostLocationIsRaisedAnewUnlessThePersonSwitchesOff)
         EXPECT_EQ(world.vpn.starts.size(), starts + !switchesOff);
         EXPECT_EQ(status(), switchesOff ? VPNStatus::disconnected : VPNStatus::connected);
     }
+}
+
+TEST_F(Locations, AMoveOffALostLocationThatIsGivenUpNotifies)
+{
+    await(locations.selectLocation("de-fra", false));
+    ASSERT_TRUE(connect());
+    pass(15s, 1s);
+    world.vpn.failingStarts.fill(VPNError(VPNError::connectionFailed, "Refused"), 100);
+    takeOutOfService("de-fra", "maintenance");
+    load();
+    ASSERT_TRUE(passUntil([&] { return vpn().connectGaveUp.get(); }));
+    EXPECT_EQ(TestNotifications::shared().shown.size(), 1);
 }
 
 TEST(Continents, AreOrderedAndNamedByTheServiceWhereItSaysSo)

@@ -9,8 +9,11 @@
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/log/AppLogger.h"
+#include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/VPNManagerError.h"
 #include "TAVIONE/connection/config/PersonalConfig.h"
+#include "TAVIONE/connection/config/StoredConfig.h"
 #include "TAVIONE/connection/entries/EntryChooser.h"
 #include "TAVIONE/connection/flow/ConnectFlow.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
@@ -30,6 +33,12 @@ static VPNManager &manager()
 static bool isOffline()
 {
     return manager().recovery().network.deviceOffline();
+}
+
+/// As against a source of the person's choice, or the service channel: a pick moves neither.
+static bool isOnOwnConfig()
+{
+    return !manager().flow().selectedProfileSubscriptionUrl && !manager().isOnServiceChannel();
 }
 
 static void track(const QString &group, ClientEventQueue::Event event)
@@ -60,8 +69,8 @@ struct LocationSwitchCoordinator::Run {
     /// Whether a tunnel was raised since the pick: not at the picked location, or there although it was refused.
     bool hasTunnelRisenAstray() const
     {
-        return !wasConnected && manager().status->isActive() && !manager().flow().selectedProfileSubscriptionUrl
-            && !manager().isOnServiceChannel() && (manager().entries().currentGroup() == group) == isRefused;
+        return !wasConnected && manager().status->isActive() && isOnOwnConfig()
+            && (manager().entries().currentGroup() == group) == isRefused;
     }
 };
 
@@ -105,7 +114,10 @@ Task<> LocationSwitchCoordinator::perform(Run run)
     }
     if (run.generation != generation_)
         co_return;
-    loweredAt_.reset();
+    // On-demand would wait out its hold, and tell nobody of a failure.
+    if (const auto lowered = std::exchange(loweredAt_, {});
+        lowered == manager().flow().connectGeneration() && !run.isCalledOff())
+        manager().recovery().connectUnlessUp();
     AppGroup::defaults().remove(inFlightKey);
     if (!manager().status->isActive())
         manager().entries().pointAtChosenLocation();
@@ -118,16 +130,51 @@ Task<> LocationSwitchCoordinator::switchOver(Run *run)
         co_await probe(run);
     const auto outcome = co_await announce(run);
     run->isRefused = outcome.kind == LocationSelectOutcome::refused;
+    if (outcome.kind == LocationSelectOutcome::accepted) {
+        co_await manager().entries().updates.refreshStaleEntriesBlock(run->group, run->timeLeft() - 1s);
+        co_await fetchForNextStart();
+        if (co_await isCancelled())
+            co_return;
+    }
     if (run->hasTunnelRisenAstray()) {
         run->wasConnected = hasTunnel_ = true;
         run->userOffCount = manager().userOffCount();
     } else if (run->isRefused && !loweredAt_) {
         co_return;
     }
-    if (outcome.kind == LocationSelectOutcome::accepted)
-        co_await manager().entries().updates.refreshStaleEntriesBlock(run->group, run->timeLeft() - 1s);
     if (run->wasConnected && mayGoOn(*run) && co_await prefetch(run) && co_await lower(run))
         co_await reconnect(run);
+}
+
+/// Without stored entries the widget can raise the picked location only from a configuration of it.
+Task<> LocationSwitchCoordinator::fetchForNextStart()
+{
+    const auto isNeeded = [this] {
+        return !hasTunnel_ && !manager().status->isActive() && !hasStoredEntriesBlock() && isOnOwnConfig()
+            && !zuriruMarkerPointsAtServiceChannel();
+    };
+    if (!isNeeded())
+        co_return;
+    try {
+        const auto served = co_await withTimeout(5s, manager().config().fetchVPNConfig("location_prefetch"));
+        if (!isNeeded() || !isPersonalConfig(served.config))
+            co_return;
+        storePersonalConfig(served.config);
+        manager().entries().node.noteApplied(served.config);
+        manager().config().repointZuriruMarker(served.config);
+        VPNLocationService::shared().configsStaleSinceLocationChange = false;
+    } catch (const std::exception &) {
+        // A tunnel that rises on the old one is moved then.
+    }
+}
+
+void LocationSwitchCoordinator::followUnappliedPick()
+{
+    const auto &locations = VPNLocationService::shared();
+    const auto chosen = locations.explicitSelection();
+    if (chosen && locations.configsStaleSinceLocationChange && !isSwitching() && isOnOwnConfig()
+        && manager().entries().currentGroup() != chosen && !hasStoredEntriesBlock())
+        start(*chosen, true);
 }
 
 /// False for a run that was overtaken, whose time is up, or whose tunnel somebody else has taken in hand.
@@ -283,11 +330,15 @@ Task<> LocationSwitchCoordinator::raise(Run run)
     const int lowered = *std::exchange(loweredAt_, {});
     manager().isManualDisconnect = false;
     QString failure;
+    bool isFinal = false;
     try {
         if (!co_await flow.connect({}))
             failure = "the connect was turned away";
     } catch (const std::exception &) {
-        failure = describe(std::current_exception());
+        const auto error = std::current_exception();
+        const auto own = errorAs<VPNManagerError>(error);
+        failure = describe(error);
+        isFinal = isDeviceLimit(error) || (own && own->code == VPNManagerError::permissionDenied);
     }
     if (run.generation != generation_ || run.isCalledOff())
         co_return;
@@ -301,6 +352,9 @@ Task<> LocationSwitchCoordinator::raise(Run run)
     } else if (flow.connectGeneration() <= lowered + 1 && !manager().status->isActive()) {
         AppLogger::vpn.error("LocationSwitch: reconnect failed%s: %s", isLate ? " after the deadline" : "", failure);
         failSwitch(run.group, isLate ? "connect_failed_after_timeout" : "connect_failed");
+        // A late failure is followed up like that of any connect.
+        if (!isLate && !isFinal)
+            loweredAt_ = flow.connectGeneration();
     }
 }
 
@@ -396,5 +450,6 @@ void LocationSwitchCoordinator::restoreAfterInterruptedSwitch()
                          "to be connected and on-demand",
                          qint64(age / 1s));
     manager().profile().restoreDesiredStateAfterFailedSwitch();
-    manager().recovery().connectAfterLaunch();
+    VPNLocationService::shared().configsStaleSinceLocationChange = true;
+    manager().recovery().connectUnlessUp();
 }

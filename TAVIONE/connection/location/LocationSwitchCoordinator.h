@@ -28,6 +28,8 @@ public:
     /// Starts the switch to a pick that VPNLocationService::recordSelection() has recorded. `wasConnected` is true for
     /// a tunnel that is still connecting too.
     void start(const QString &group, bool wasConnected);
+    /// Moves a tunnel that others have raised on the old configuration, because that of the pick has not come yet.
+    void followUnappliedPick();
     /// Reports a failed switch when a connect could not write "vpn_config.json", even if no switch is running.
     void handleZuriruMarkerWriteFailure();
     /// Restores the wish and connects at launch, when the last process ended in the middle of a switch.
@@ -44,6 +46,7 @@ private:
     Task<> switchOver(Run *run);
     Task<> probe(Run *run);
     Task<LocationSelectOutcome> announce(Run *run);
+    Task<> fetchForNextStart();
     Task<bool> prefetch(Run *run);
     Task<bool> lower(Run *run);
     Task<> reconnect(Run *run);

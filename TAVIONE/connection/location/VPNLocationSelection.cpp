@@ -14,7 +14,6 @@
 #include "TAVIONE/connection/flow/ConnectFlow.h"
 #include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
-#include "TAVIONE/connection/profile/TunnelProfile.h"
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/shell/CachedUserRole.h"
 
@@ -242,15 +241,8 @@ Task<> VPNLocationService::moveTunnel()
     auto &manager = VPNManager::shared();
     if (!manager.status->isActive())
         co_return;
-    const AccountEpoch lowered;
     manager.recovery().stopBurst("location_switch");
-    manager.disconnect(false);
-    const int generation = manager.flow().connectGeneration();
-    co_await sleep(2s);
-    if (!lowered.isCurrent() || !manager.flow().isUndisturbedSince(generation))
-        co_return;
-    if (!co_await manager.recovery().tryConnect({}) && manager.flow().connectGeneration() <= generation + 1)
-        manager.profile().restoreDesiredStateAfterFailedSwitch();
+    co_await manager.flow().reconnect("location_unusable", {.whileDown = []() -> Task<> { co_await sleep(2s); }});
 }
 
 void VPNLocationService::handleLocationChanged(const VPNLocationChanged &change)

@@ -252,11 +252,11 @@ bool TunnelRecovery::isLeftToDropRecovery() const
     return burst.restoresTunnel() && drops.wasConnected && manager_.autoReconnectEnabled;
 }
 
-void TunnelRecovery::connectAfterLaunch()
+void TunnelRecovery::connectUnlessUp()
 {
     tasks_.start([this, generation = manager_.flow().connectGeneration()]() -> Task<> {
         co_await manager_.profile().waitForVPNManagerReady();
-        if (manager_.status->isDown() && manager_.flow().isUndisturbedSince(generation))
+        if (!manager_.status->isActive() && manager_.flow().isUndisturbedSince(generation))
             co_await tryConnect({.automatic = true});
     });
 }

@@ -50,8 +50,8 @@ public:
     void cutForNoPath();
     /// Whether DropRecovery takes over when the running attempt hangs.
     bool isLeftToDropRecovery() const;
-    /// Connects once the launch has looked for a tunnel and found none, unless the person has switched off.
-    void connectAfterLaunch();
+    /// Connects automatically once it is known that no tunnel runs, unless the person has switched off.
+    void connectUnlessUp();
 
     // Called by `network`, `drops` and `hold`.
     /// Whether what was begun under this generation may go on. Ends the burst when the widget has switched off.
