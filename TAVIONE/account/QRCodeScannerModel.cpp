@@ -7,6 +7,7 @@
 #include "TAVICore/account/AccountMergeAPI.h"
 #include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/api/APIError.h"
+#include "TAVICore/api/UserFacingError.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/signin/AuthAdapter.h"
@@ -23,7 +24,7 @@ QString mergeErrorText(const std::exception_ptr &thrown)
     const auto error = errorAs<APIError>(thrown);
     if (!error)
         return localized("error_connection");
-    if (error->kind == APIError::HttpError && error->httpStatusCode == 404)
+    if (error->httpStatusCode == 404)
         return localized("merge_error_invalid_code");
     if (error->kind != APIError::ServerError)
         return error->errorDescription();
@@ -32,8 +33,10 @@ QString mergeErrorText(const std::exception_ptr &thrown)
         return localized("merge_error_invalid_code");
     if (says("same account"))
         return localized("merge_error_same_account");
-    return says("affiliate") || says("partner") ? localized("merge_error_affiliate_conflict")
-                                                : localized("merge_error_generic");
+    if (says("affiliate") || says("partner"))
+        return localized("merge_error_affiliate_conflict");
+    // Without an account here the code is a sign-in, and nothing is merged.
+    return CurrentAccount::shared().isSignedIn() ? localized("merge_error_generic") : UserFacingError::message(thrown);
 }
 
 /// Without a new token the old one stands for the account that remains.

@@ -27,7 +27,6 @@ using enum MacWindowManager::Kind;
 namespace {
 
 constexpr auto consentKey = "hasGivenDataConsent";
-constexpr auto signInKey = "hasShownAppleSignInGate";
 constexpr auto setupKey = "hasCompletedMacInitSetup";
 
 bool isSignedIn()
@@ -138,10 +137,10 @@ void FirstRunCoordinator::togglePanel(const QRect &icon)
 void FirstRunCoordinator::showUnlessAnotherIsDue(std::function<void()> show)
 {
     whenSessionIsKnown([this, show] {
-        if (hasConsent && !needsDoors()) {
+        // An open sign-in window is at work on the session already, and stays the only one.
+        if (hasConsent && !needsDoors() && (isSignedIn() || !windows_.window(Auth))) {
             show();
-            if (isSignedIn())
-                windows_.close(Auth);
+            windows_.close(Auth);
         } else {
             askForSignIn(false);
             // The sign-in is waiting for it, and would hide it.
@@ -213,7 +212,7 @@ void FirstRunCoordinator::askForSignIn(bool startAtSignIn)
 
 void FirstRunCoordinator::signInGatePassed()
 {
-    Defaults::standard().set(signInKey, true);
+    ServiceChannelGate::markPassedSignInScreen(true);
     open();
     // Otherwise the end of the setup connects.
     if (isSetUp())
@@ -235,8 +234,10 @@ void FirstRunCoordinator::finish()
 
 void FirstRunCoordinator::signedOut(bool accountDeleted)
 {
-    if (accountDeleted)
-        Defaults::standard().removeAll({signInKey, setupKey});
+    if (accountDeleted) {
+        ServiceChannelGate::markPassedSignInScreen(false);
+        Defaults::standard().remove(setupKey);
+    }
     if (!isSignedIn() && (windows_.hasWindow() || windows_.isPanelOpen()))
         askForSignIn(false);
 }

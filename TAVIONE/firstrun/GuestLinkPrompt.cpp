@@ -4,6 +4,7 @@
 #include "Platform/world/World.h"
 #include "TAVICore/account/AccountCaches.h"
 #include "TAVICore/account/UserProfile.h"
+#include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVICore/events/Telemetry.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/policy/ClientPolicy.h"
@@ -19,7 +20,8 @@ static bool isDue()
         return false;
     const auto profile = UserProfileCache::load();
     const Seconds interval(ClientPolicy::value("guestLinkPromptIntervalSec"));
-    return profile && profile->isDeviceAccount()
+    // The stored profile is older than a link that was finished after its window had closed.
+    return profile && profile->isDeviceAccount() && !AuthIdentityCache::hasLinkedIdentity()
         && Clock::shared().ageOf(Defaults::standard().get<double>(shownKey)).value_or(interval) >= interval;
 }
 

@@ -1,6 +1,5 @@
 #include "TAVIONE/firstrun/MacRootModel.h"
 
-#include "Platform/defaults/Defaults.h"
 #include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/account/IdentityProviders.h"
 #include "TAVICore/credentials/KeychainHelper.h"
@@ -18,11 +17,6 @@ static constexpr auto waitEscapeAfter = 12s, attemptLimit = 90s;
 static void trackEscape(const char *result)
 {
     ClientEventQueue::shared().track({.event = "auth_wait_escape", .result = result});
-}
-
-static void passGate()
-{
-    Defaults::standard().set("hasShownAppleSignInGate", true);
 }
 
 MacRootModel::MacRootModel()
@@ -104,13 +98,13 @@ void MacRootModel::signInManually()
 
 void MacRootModel::skipGate()
 {
-    passGate();
+    ServiceChannelGate::markPassedSignInScreen(true);
     startAuthFlow();
 }
 
 void MacRootModel::chooseOtherOptions()
 {
-    passGate();
+    ServiceChannelGate::markPassedSignInScreen(true);
     show(Doors);
 }
 

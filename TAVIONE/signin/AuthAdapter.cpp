@@ -55,8 +55,11 @@ Task<bool> findWay(Task<bool> raising)
 /// The client sends a sign-in only to a host that has answered, and gives up on hosts that are merely slow.
 Task<bool> findSlowHost()
 {
-    co_return !APIHosts::shared().currentWinner()
-        && co_await AuthPreflight::waitUntilReady(12s, 0s) == ReachabilityVerdict::reachable;
+    auto &hosts = APIHosts::shared();
+    const auto slow = hosts.currentWinner() ? std::nullopt : co_await hosts.findLive(12s);
+    if (slow)
+        hosts.setWinner(*slow);
+    co_return slow.has_value();
 }
 
 void sessionWasStored(bool isNewAccount)

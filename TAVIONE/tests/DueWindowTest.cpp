@@ -2,6 +2,7 @@
 
 #include "TAVICore/account/AccountCaches.h"
 #include "TAVICore/account/UserProfile.h"
+#include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/tests/FirstRunFixture.h"
@@ -107,6 +108,16 @@ TEST_F(DueWindow, AServiceOutOfReachLeadsToTheSetupAndSkippingThatToTheDoors)
     expectTheDoors();
 }
 
+TEST_F(DueWindow, NothingOpensBesideASignInWindowThatIsStillTrying)
+{
+    loseTheSession();
+    service.troubles = {{.silent = true}};
+    launch();
+    at(Auth);
+    Presence::open();
+    EXPECT_EQ(openWindows(), "Auth");
+}
+
 TEST_F(DueWindow, AFirstSetupThatIsRefusedGivesWayAndComesBackAfterTheSignIn)
 {
     Defaults::standard().remove("hasCompletedMacInitSetup");
@@ -186,6 +197,15 @@ TEST_F(GuestPrompt, ItNeverStandsBesideAnUnfinishedSetup)
     at(InitSetup);
     EXPECT_EQ(openWindows(), "InitSetup");
     EXPECT_FALSE(Defaults::standard().has("tavi.guestLinkPrompt.lastShownAt"));
+}
+
+TEST_F(GuestPrompt, ItSparesWhoHasLinkedSinceTheProfileWasStored)
+{
+    AuthIdentityCache::markLinked(false, false, true);
+    haveATray();
+    launch();
+    pass(2s);
+    EXPECT_EQ(openWindows(), "");
 }
 
 TEST_F(GuestPrompt, ItsDoorLeavesTheVPNAlone)

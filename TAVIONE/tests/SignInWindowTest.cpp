@@ -293,6 +293,7 @@ TEST_F(SignInWindow, AWrongCodeOfAnotherDeviceCanBeCorrected)
     hands->type(localized("merge_code_label"), "WRONG");
     hands->press(Qt::Key_Return);
     ASSERT_TRUE(comesToShow(localized("merge_sign_in_failed_title")));
+    EXPECT_TRUE(hands->sees(localized("merge_error_invalid_code")));
     hands->press(Qt::Key_Return);
     ASSERT_TRUE(hands->waitFor(localized("merge_authorize_button")));
     EXPECT_TRUE(hands->item("WRONG")->hasActiveFocus());

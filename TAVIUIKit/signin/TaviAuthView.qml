@@ -79,7 +79,7 @@ FocusScope {
             TaviEmailCodeSection {
                 visible: !view.linksApple
                 tint: view.accentColor
-                onPhaseChanged: viewModel.errorMessage = ""
+                onBusyChanged: if (busy) viewModel.errorMessage = ""
                 onSucceeded: view.succeeded()
             }
 

@@ -8,6 +8,7 @@ ColumnLayout {
 
     property color tint: Theme.successAccent
     readonly property int phase: emailModel.phase
+    readonly property bool busy: emailModel.busy
 
     signal succeeded()
 

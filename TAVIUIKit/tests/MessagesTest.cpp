@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QTest>
+
 namespace {
 
 SystemMessage message(const QString &title)
@@ -37,6 +39,18 @@ TEST(Messages, AreShownInOrderAndOnceForEachKey)
     center.dismissCurrent();
     EXPECT_EQ(shown(), "");
     EXPECT_EQ(closed, QStringList("a"));
+}
+
+TEST(Messages, ADoubleClickLeavesTheNextMessageUnanswered)
+{
+    Scene scene("Item { MacFeedbackModifier {} }");
+    for (const QString title : {"first", "second"})
+        MacFeedbackCenter::shared().show(message(title));
+    const auto *button = scene.item("OK");
+    QTest::mouseDClick(&scene.view(), Qt::LeftButton, {}, button->mapToScene({100, 24}).toPoint(), 0);
+    EXPECT_EQ(shown(), "second");
+    scene.click("OK");
+    EXPECT_EQ(shown(), "");
 }
 
 TEST(Messages, AButtonClosesItsOwnMessageOnly)

@@ -24,6 +24,7 @@ namespace {
 using Purpose = ServiceChannelGate::Purpose;
 
 constexpr auto exhaustedKey = "serviceChannel.personalExhaustedAt";
+constexpr auto passedSignInKey = "hasShownAppleSignInGate";
 constexpr auto signedOutKey = "tavi.signedOutDeliberately";
 constexpr auto raisesKey = "serviceChannel.configLostRaises";
 
@@ -225,7 +226,12 @@ void ServiceChannelGate::clearAccountRecord()
 
 bool ServiceChannelGate::hasPassedSignInScreen()
 {
-    return Defaults::standard().get("hasShownAppleSignInGate", false);
+    return Defaults::standard().get(passedSignInKey, false);
+}
+
+void ServiceChannelGate::markPassedSignInScreen(bool hasPassed)
+{
+    Defaults::standard().set(passedSignInKey, hasPassed ? std::optional(true) : std::nullopt);
 }
 
 bool ServiceChannelGate::signedOutDeliberately()

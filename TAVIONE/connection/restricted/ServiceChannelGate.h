@@ -28,6 +28,7 @@ struct ServiceChannelGate {
 
     /// Whether the installation has been through the sign-in screen once.
     static bool hasPassedSignInScreen();
+    static void markPassedSignInScreen(bool hasPassed);
 
     /// True from the person's own sign-out until the next sign-in.
     static bool signedOutDeliberately();
