@@ -11,8 +11,6 @@ using LanguageChange = ConnectionTest;
 
 TEST_F(LanguageChange, ReachesEveryTextOfTheOpenWindows)
 {
-    if (!Texts::shared().speaks("ru"))
-        GTEST_SKIP() << "There is no Russian table";
     auto english = Texts::read(Files::read(":/texts/en.properties").value()).values();
     for (const auto &same : Texts::read(Files::read(":/texts/ru.properties").value()))
         english.removeAll(same);

@@ -157,7 +157,6 @@ TEST_F(Statistics, PageLoadsAgainByKeyOnReturnAndOnTheNextDay)
 TEST(StatisticsTexts, FiguresKeepTheirForms)
 {
     TestWorld world;
-    Texts::shared().language = "de";
     for (const auto &[seconds, text] : {std::pair{3599, "0h 59m"}, {86399, "23h 59m"}, {90061, "1d 1h 1m"}})
         EXPECT_EQ(statisticsTimeText(seconds), text);
     for (const auto &[bytes, text] : {std::pair{"", "0 B"},
@@ -169,6 +168,11 @@ TEST(StatisticsTexts, FiguresKeepTheirForms)
                                       {"1073741824", "1.00 GB"}})
         EXPECT_EQ(statisticsVolumeText(bytes), text);
     EXPECT_EQ(trafficByteText(0), "0 B");
+
+    Texts::shared().language = "ru";
+    EXPECT_EQ(statisticsTimeText(90061), "1 д 1 ч 1 мин");
+    EXPECT_EQ(statisticsVolumeText("1048576"), "1.00 МБ");
+    Texts::shared().language = "de";
     EXPECT_EQ(trafficDayLabel("2026-10-05"), "5 Okt");
     EXPECT_EQ(trafficDayLabel("soon"), "soon");
 
