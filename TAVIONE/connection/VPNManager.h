@@ -21,7 +21,7 @@ class TunnelProfile;
 class TunnelRecovery;
 
 /// The front door of the connection: what screens know of it, what they may ask of it, and the person's wish to
-/// be connected. The work is done in its rooms, which only the connection itself enters.
+/// be connected. The work is done in its rooms, which call each other through it; a few callers outside do so too.
 class VPNManager {
 public:
     static VPNManager &shared();

@@ -1,4 +1,4 @@
 #pragma once
 
-/// Whether this copy looks for updates itself. One from a store is updated by the store.
+/// Whether this copy is no Flatpak or Snap. The service names a newest version for each of the two kinds.
 bool isDirectDistribution();
