@@ -66,9 +66,10 @@ class Tags {
 public:
     QString rewritten(const QString &name, bool closes, const QString &attributes)
     {
+        // Without a table's sections, at each of which Qt would begin a row that isn't counted.
         static const QStringList kept =
             QString("a b blockquote br code dd div dl dt em h1 h2 h3 h4 h5 h6 hr i li ol p pre s "
-                    "strong sub sup table tbody td tfoot th thead tr u ul")
+                    "strong sub sup table td th tr u ul")
                 .split(' ');
         static const QStringList blocks{"address", "article", "aside", "footer", "header", "main", "section"};
         const auto tag = blocks.contains(name) ? "div" : name;

@@ -54,6 +54,7 @@ TEST(LegalTest, TablesWithTooManyCellsGoOnAsText)
          QStringList{"<table>" + spanning.repeated(100), spanning.repeated(100),
                      ("<table>" + spanning + "</table>").repeated(100),
                      "<table><tr>" + QString("<td>#").repeated(500) + QString("<tr><td>#").repeated(500),
+                     "<table><tr>" + QString("<td>#").repeated(100) + QString("<tbody><td>#").repeated(100),
                      "<table>" + QString("<td rowspan=99>#</td></tr>").repeated(500)}) {
         QTextDocument document;
         document.setHtml(plainHTML(html));
