@@ -43,7 +43,8 @@ void OnDemand::noteEnd(const std::optional<VPNError> &error)
     if (hasRisen_)
         return reconsider();
     waitFor(pause_, nextPause_);
-    if (error && !error->waitsFor)
+    // On a full disk a start may be refused for a wish that the defaults don't show.
+    if (error && isWished())
         nextPause_ = std::min<Seconds>(nextPause_ * 2, longestPause);
 }
 

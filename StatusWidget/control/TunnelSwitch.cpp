@@ -39,7 +39,7 @@ void declareWish(bool on)
 Task<bool> startTunnel(VPNConnection *tunnel)
 {
     try {
-        co_await tunnel->start(DesiredState::isStored() ? TunnelOptions() : DesiredState::startOptions());
+        co_await tunnel->start();
         logger.info("Widget intent: startVPNZuriru()");
         co_return true;
     } catch (const VPNError &error) {
@@ -48,7 +48,7 @@ Task<bool> startTunnel(VPNConnection *tunnel)
     }
 }
 
-/// The extension can't refuse a start on demand for a wish that it can't read.
+/// For a wish that the VPN service can't read, and would knock against.
 Task<> disarmOnDemand()
 {
     try {

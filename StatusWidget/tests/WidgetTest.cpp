@@ -10,6 +10,7 @@
 #include "StatusWidget/timeline/VPNTimeline.h"
 #include "StatusWidget/views/VPNWidgetModel.h"
 #include "StatusWidget/views/WidgetWindow.h"
+#include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/ServiceChannel.h"
@@ -103,8 +104,8 @@ TEST_F(Widget, SwitchHoldsOnAFullDiskWhereOthersReadAnOlderWish)
     EXPECT_EQ(world.vpn.status(), TunnelStatus::disconnected);
 
     EXPECT_TRUE(await(TunnelSwitch::setAndWait(true)));
-    DesiredState::set(false, "what the disk still holds");
-    EXPECT_FALSE(DesiredState::forbids(world.vpn.starts.last().options.value()));
+    AppGroup::defaults().set(DesiredState::key, false);
+    EXPECT_EQ(DesiredState::get(), true) << "whatever the defaults still hold";
 }
 
 TEST_F(Widget, SwitchSaysWhenTheTunnelDoesNotRise)

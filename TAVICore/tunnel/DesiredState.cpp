@@ -1,16 +1,41 @@
 #include "TAVICore/tunnel/DesiredState.h"
 
 #include "Platform/defaults/Defaults.h"
+#include "Platform/files/Files.h"
 #include "Platform/world/World.h"
 #include "TAVICore/brand/AppGroup.h"
 
 constexpr auto switchedOffKey = "tavi_user_disabled_vpn";
 constexpr auto setterKey = "vpnShouldBeConnectedBy";
-constexpr auto unstoredWishOption = "unstoredWish";
+
+/// A full disk refuses the defaults but still takes an empty file, whose name then tells the value to the other
+/// programs. Once there it counts first and is kept up, since refused defaults may yet be written when they are old.
+static QString markOf(const char *key, bool value)
+{
+    return AppGroup::file(QString(key) + (value ? ".true" : ".false")).value_or(QString());
+}
+
+static std::optional<bool> readFlag(const char *key)
+{
+    for (const bool value : {false, true}) {
+        if (QFile::exists(markOf(key, value)))
+            return value;
+    }
+    return AppGroup::defaults().get<bool>(key);
+}
+
+static void updateMark(const char *key, bool value)
+{
+    const auto opposite = markOf(key, !value);
+    if (!DesiredState::isStored() || QFile::exists(opposite)) {
+        Files::replace(markOf(key, value), {});
+        Files::remove(opposite);
+    }
+}
 
 std::optional<bool> DesiredState::get()
 {
-    return AppGroup::defaults().get<bool>(key);
+    return readFlag(key);
 }
 
 void DesiredState::set(bool connected, const QString &by)
@@ -20,6 +45,7 @@ void DesiredState::set(bool connected, const QString &by)
         suite.set(key, connected);
         suite.set(setterKey, by);
     });
+    updateMark(key, connected);
 }
 
 QString DesiredState::setter()
@@ -32,22 +58,13 @@ bool DesiredState::isStored()
     return !World::shared<DefaultsSuites>().isRefused.get();
 }
 
-QMap<QString, QString> DesiredState::startOptions()
-{
-    return isStored() ? QMap<QString, QString>() : QMap<QString, QString>{{unstoredWishOption, "on"}};
-}
-
-bool DesiredState::forbids(const QMap<QString, QString> &options)
-{
-    return get() == false && !options.contains(unstoredWishOption);
-}
-
 bool DesiredState::isSwitchedOff()
 {
-    return AppGroup::defaults().get(switchedOffKey, false);
+    return readFlag(switchedOffKey) == true;
 }
 
 void DesiredState::setSwitchedOff(bool off)
 {
     AppGroup::defaults().set(switchedOffKey, off);
+    updateMark(switchedOffKey, off);
 }

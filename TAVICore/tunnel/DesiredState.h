@@ -13,12 +13,8 @@ struct DesiredState {
     /// Who said so last; "none" when nobody has.
     static QString setter();
 
-    /// False once the disk has refused this program's settings: the other programs may read an older wish then.
+    /// False once the disk has refused this program's settings: the VPN service may read an older wish then.
     static bool isStored();
-    /// For a start that the person wishes. They say so where the wish couldn't be stored, and are empty otherwise.
-    static QMap<QString, QString> startOptions();
-    /// Whether a start with these options is against the wish.
-    static bool forbids(const QMap<QString, QString> &options);
 
     /// The person has switched the VPN off, in the application or in the widget: nothing automatic connects.
     static bool isSwitchedOff();

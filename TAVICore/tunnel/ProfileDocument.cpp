@@ -9,6 +9,11 @@ namespace {
 constexpr auto documentKey = "config";
 constexpr auto entryKey = "entry";
 
+QString textOf(std::optional<qint64> entry)
+{
+    return entry ? QString::number(*entry) : QString();
+}
+
 /// The lines from the user's to the password's, as they stand in a document.
 QString linesOf(const VPNEntriesCredentials &credentials)
 {
@@ -18,24 +23,39 @@ QString linesOf(const VPNEntriesCredentials &credentials)
     return lines.match(config.tomlString()).captured();
 }
 
-VPNEntriesCredentials credentialsOf(qint64 entry)
+std::optional<VPNEntriesCredentials> storedCredentials()
 {
-    if (const auto block = VPNEntries::shared().current(); block && block->credentials)
-        return *block->credentials;
+    const auto block = VPNEntries::shared().current();
+    return block ? block->credentials : std::nullopt;
+}
+
+bool hasStoredCredentials(const TrustZuriruConfig &config)
+{
+    const auto stored = storedCredentials();
+    return stored && stored->username == config.endpoint.username && stored->password == config.endpoint.password;
+}
+
+VPNEntriesCredentials credentialsOf(const QString &entry)
+{
+    if (const auto stored = storedCredentials())
+        return *stored;
     // The service channel may have handed over to a link before any block was fetched.
     const auto cached = cachedPersonalConfig().value_or(QString());
     const auto config =
-        TrustZuriruConfig::entryNumber(cached) == entry ? TrustZuriruConfig::parse(cached) : std::nullopt;
+        textOf(TrustZuriruConfig::entryNumber(cached)) == entry ? TrustZuriruConfig::parse(cached) : std::nullopt;
     return config ? VPNEntriesCredentials{config->endpoint.username, config->endpoint.password}
                   : VPNEntriesCredentials();
 }
 
 } // namespace
 
-ProfileDocument::ProfileDocument(TrustZuriruConfig config, std::optional<qint64> entry) : entry(entry)
+ProfileDocument::ProfileDocument(TrustZuriruConfig config, std::optional<qint64> entryNumber)
 {
-    if (entry)
+    // The first connect of all goes by a fetched link, which names no entry.
+    if (entryNumber || hasStoredCredentials(config)) {
+        entry = textOf(entryNumber);
         config.endpoint.username = config.endpoint.password = QString();
+    }
     text = config.tomlString();
 }
 
@@ -44,7 +64,7 @@ void ProfileDocument::storeIn(Configuration &configuration) const
     removeFrom(configuration);
     configuration[documentKey] = text;
     if (entry)
-        configuration[entryKey] = QString::number(*entry);
+        configuration[entryKey] = *entry;
 }
 
 void ProfileDocument::removeFrom(Configuration &configuration)
@@ -59,7 +79,7 @@ std::optional<QString> ProfileDocument::readFrom(const Configuration &configurat
         return std::nullopt;
     auto text = configuration[documentKey];
     if (configuration.contains(entryKey))
-        text.replace(linesOf({}), linesOf(credentialsOf(configuration[entryKey].toLongLong())));
+        text.replace(linesOf({}), linesOf(credentialsOf(configuration[entryKey])));
     return text;
 }
 

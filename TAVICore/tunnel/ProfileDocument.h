@@ -3,12 +3,12 @@
 struct TrustZuriruConfig;
 
 /// The engine's document in a VPN profile's configuration, which the application writes and the extension reads. Any
-/// program of the person's can have the profile printed, so an entry's document is kept without the entries' user and
-/// password, and with the entry's number beside it.
+/// program of the person's can have the profile printed, so a document is kept without the entries' user and password,
+/// and with its entry's number beside it. Other credentials stay in it.
 struct ProfileDocument {
     using Configuration = QMap<QString, QString>;
 
-    ProfileDocument(TrustZuriruConfig config, std::optional<qint64> entry);
+    ProfileDocument(TrustZuriruConfig config, std::optional<qint64> entryNumber);
 
     void storeIn(Configuration &configuration) const;
     static void removeFrom(Configuration &configuration);
@@ -17,5 +17,6 @@ struct ProfileDocument {
     static bool lacksCredentials(const QString &document);
 
     QString text;
-    std::optional<qint64> entry;
+    /// Present when the credentials were left out; empty for a link that had them without naming an entry.
+    std::optional<QString> entry;
 };

@@ -54,7 +54,8 @@ TEST_F(ConnectFlowTest, TheFirstConnectFetchesAndTheNextNeedsNoService)
     ASSERT_TRUE(connect());
     const auto password = VPNEntries::shared().current()->credentials->password;
     EXPECT_EQ(lastSource(), "fetch");
-    EXPECT_TRUE(lastDocument().contains(password));
+    EXPECT_FALSE(lastDocument().contains(password));
+    EXPECT_TRUE(ProfileDocument::readFrom(world.vpn.starts.last().profile.configuration)->contains(password));
     EXPECT_TRUE(world.vpn.profiles().first().isOnDemandEnabled);
     EXPECT_EQ(events("zuriru_config_facts").last().context["addresses"], 1);
     EXPECT_GT(events("zuriru_config_facts").last().context["upstreamTimeoutMs"].toInt(), 7000);
@@ -405,6 +406,33 @@ TEST_F(ConnectFlowTest, OnAFullDiskASwitchOffHoldsAndWhatIsStoredStillConnects)
     EXPECT_TRUE(messages.contains(localized("vpn_profile_not_stored")));
     EXPECT_FALSE(vpn().requiresVPNPermission);
     EXPECT_EQ(appGroupZuriruConfig(), stored);
+}
+
+TEST_F(ConnectFlowTest, TheWidgetsSwitchCountsThoughTheDiskRefusesItsDefaults)
+{
+    const auto switchUnstored = [this](bool on) {
+        const FullDisk full;
+        auto &isRefused = World::shared<DefaultsSuites>().isRefused;
+        isRefused = true;
+        switchInWidget(on);
+        isRefused = false;
+        AppGroup::defaults().set(DesiredState::key, !on);
+        AppGroup::defaults().set("tavi_user_disabled_vpn", on);
+    };
+    ASSERT_TRUE(connect());
+    pass(2s);
+    switchUnstored(false);
+    pass(120s, 2s);
+    EXPECT_EQ(shown(), VPNStatus::disconnected);
+    EXPECT_EQ(world.vpn.starts.size(), 1);
+
+    switchUnstored(true);
+    ASSERT_TRUE(passUntilShown(VPNStatus::connected));
+    pass(2s);
+    EXPECT_TRUE(world.vpn.profiles().first().isOnDemandEnabled);
+
+    switchOff();
+    EXPECT_EQ(DesiredState::get(), false) << "with room on the disk again";
 }
 
 TEST_F(ConnectFlowTest, ATunnelThatIsReplacedNeitherRisesAgainNorShowsItsEnd)

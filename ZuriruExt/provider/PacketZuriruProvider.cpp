@@ -29,10 +29,9 @@ void logEngineLine(TunnelEngine::LogLevel level, const QString &line)
         tunnelLog("TT[%s] %s", textOf(level), LogRedaction::secrets(line));
 }
 
-void refuseUnlessWishedAndPossible(const TunnelOptions &options)
+void refuseUnlessWishedAndPossible(bool hasOptions)
 {
-    const bool hasOptions = options.has_value();
-    if (DesiredState::forbids(options.value_or(QMap<QString, QString>()))) {
+    if (DesiredState::get() == false) {
         tunnelLog("vpnShouldBeConnected = false — refusing this start");
         // On-demand knocks after a tunnel that gave up, whose reason says more.
         if (const auto last = ZuriruFailRecord::last(); hasOptions || !last || last->isStartRefusal())
@@ -83,7 +82,7 @@ Task<> PacketZuriruProvider::raise(TunnelOptions options)
 {
     const Seconds startedUptime = Clock::shared().uptime();
     const bool isAppStart = StartMarks::takeAppStart();
-    refuseUnlessWishedAndPossible(options);
+    refuseUnlessWishedAndPossible(options.has_value());
     AppGroupHygiene::sweep();
     sweepTimer_ = Clock::shared().every(sweepPeriod, AppGroupHygiene::sweep);
 

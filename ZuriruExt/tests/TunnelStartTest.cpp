@@ -31,11 +31,6 @@ TEST_F(TunnelStartTest, RefusesAStartAgainstThePersonsWishAndCountsNoDeath)
     EXPECT_TRUE(raise());
     EXPECT_EQ(ZuriruFailRecord::last()->reason, "session_lost");
 
-    EXPECT_TRUE(raise(DesiredState::startOptions()));
-    World::shared<DefaultsSuites>().isRefused = true;
-    EXPECT_FALSE(raise(DesiredState::startOptions())) << "a newer wish that the disk has refused";
-    lower();
-
     DesiredState::set(true, "app:connect");
     EXPECT_FALSE(raise());
     EXPECT_FALSE(ZuriruFailRecord::last());

@@ -2,7 +2,6 @@
 
 #include "Platform/vpn/VPNClient.h"
 #include "TAVICore/brand/BrandConfig.h"
-#include "TAVICore/tunnel/DesiredState.h"
 #include "TAVIONE/network/NetworkInfo.h"
 
 static TrustZuriruStatus stateOf(TunnelStatus status)
@@ -67,7 +66,7 @@ Task<> VpnManager::start(ProfileDocument document)
     report_(TrustZuriruStatus::disconnected);
     hasStarted_ = true;
     // Options, even empty ones, tell the extension that the start is the application's.
-    co_await connection_->start(DesiredState::startOptions());
+    co_await connection_->start(TunnelOptions(std::in_place));
     // A tunnel that somebody else has just raised is kept, and doesn't begin anew.
     if (isActive(connection_->status) && !std::exchange(isFollowing_, true))
         report_(stateOf(connection_->status));

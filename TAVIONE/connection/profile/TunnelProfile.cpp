@@ -11,6 +11,7 @@
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/LivenessGiveUp.h"
+#include "TAVICore/tunnel/ProfileDocument.h"
 #include "TAVICore/tunnel/ProviderMessages.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/connection/ConnectFailureText.h"
@@ -235,7 +236,7 @@ void TunnelProfile::removeChannelDocument()
         for (auto profile : co_await loadProfiles("Cannot load the VPN profiles to close the service channel")) {
             if (!isServiceAccountConfig(profile.configuration.value("config")) || manager_.isOnServiceChannel())
                 continue;
-            profile.configuration.remove("config");
+            ProfileDocument::removeFrom(profile.configuration);
             co_await saveProfile(profile, "The service channel's document stays in the profile");
         }
     }));
