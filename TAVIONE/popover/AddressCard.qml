@@ -58,7 +58,7 @@ Card {
                 color: card.viewModel.isConnected ? card.exitInk : Theme.tertiaryText
             }
             Line { text: card.location; lines: 2; font.weight: Font.DemiBold; color: Theme.primaryText }
-            Line { text: card.viewModel.vpnPlace; lines: 1; style: Label.Caption2; color: card.exitInk }
+            Line { text: card.viewModel.vpnPlace; lines: 2; style: Label.Caption2; color: card.exitInk }
         }
     }
 }
