@@ -8,16 +8,16 @@ ProtectionPage {
     route: ProtectionRoute.Countries
 
     component Heading: Label {
-        Layout.preferredWidth: 64
+        Layout.minimumWidth: 64
         font.weight: Font.DemiBold
         color: ProtectionPalette.textTertiary
         horizontalAlignment: Text.AlignHCenter
         lines: 1
-        shrinksTo: 0.7
     }
     component CountrySwitch: ModelSwitch {
-        Layout.leftMargin: 12
-        Layout.rightMargin: 12
+        required property Item heading
+        Layout.leftMargin: (heading.width - implicitWidth) / 2
+        Layout.rightMargin: Layout.leftMargin
         tint: ProtectionPalette.green
     }
     component Legend: RowLayout {
@@ -39,8 +39,8 @@ ProtectionPage {
                 width: parent.width
                 spacing: 12
                 Item { Layout.fillWidth: true }
-                Heading { text: localized("protection_ads") }
-                Heading { text: localized("protection_trk") }
+                Heading { id: ads; text: localized("protection_ads") }
+                Heading { id: trackers; text: localized("protection_trk") }
             }
             Repeater {
                 model: viewModel.countries
@@ -74,12 +74,14 @@ ProtectionPage {
                         warns: !country.modelData.blocksAds || !country.modelData.blocksTrackers
                     }
                     CountrySwitch {
+                        heading: ads
                         text: localized("protection_country_ads_switch", country.modelData.name)
                         value: country.modelData.blocksAds
                         enabled: viewModel.canChange
                         onEdited: value => viewModel.setAds(country.modelData.code, value)
                     }
                     CountrySwitch {
+                        heading: trackers
                         text: localized("protection_country_trk_switch", country.modelData.name)
                         value: country.modelData.blocksTrackers
                         enabled: viewModel.canChange
