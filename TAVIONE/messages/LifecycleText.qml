@@ -44,16 +44,16 @@ NeutralPlate {
             }
             Loader {
                 readonly property real room: section.availableWidth - (mark.name ? mark.width + line.spacing : 0)
-                width: section.row.isClock ? Math.min(Math.ceil(metrics.advanceWidth) + 1, room) : room
+                width: section.row.isClock ? Math.min(Math.ceil(unbroken.implicitWidth) + 1, room) : room
                 sourceComponent: section.row.flipText ? flipping : section.row.isSubtitle ? subtitle : plain
             }
         }
     }
 
-    TextMetrics {
-        id: metrics
+    Label {
+        id: unbroken
+        visible: false
         text: section.row.text
-        font.family: Application.font.family
         font.pixelSize: section.fontSize
         font.weight: section.row.fontWeight
     }

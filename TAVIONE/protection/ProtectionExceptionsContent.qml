@@ -89,7 +89,7 @@ FocusScope {
 
             required property protectionExceptionRow modelData
 
-            trailing: viewModel.count
+            trailing: numberText(viewModel.count)
             rowHeight: 58
 
             ProtectionTexts {

@@ -42,11 +42,13 @@ T.Button {
     contentItem: Item {
         id: words
         readonly property real before: button.busy || button.symbol ? mark.width + row.spacing : 0
-        readonly property real whole: Math.ceil(metrics.advanceWidth) + 1
+        readonly property real whole: Math.ceil(unbroken.implicitWidth) + 1
         implicitWidth: button.text ? before + whole : mark.width
         implicitHeight: label.implicitHeight
-        TextMetrics {
-            id: metrics
+        // TextMetrics leaves out what a last Arabic or Bengali letter overhangs, and the word would break.
+        Label {
+            id: unbroken
+            visible: false
             font: label.font
             text: button.text
         }

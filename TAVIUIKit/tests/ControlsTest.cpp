@@ -173,3 +173,12 @@ TEST(Controls, ReturnOpensTheLinkThatTabHasReached)
     scene.click(QPoint(10, 8));
     EXPECT_EQ(scene.world().desktop.opened.value(3), "https://a.example");
 }
+
+TEST(Controls, AButtonWithRoomKeepsAWordOnOneLineInEveryScript)
+{
+    Scene scene("ActionButton { size: 44 }");
+    for (const auto *word : {"Next", "التالي", "بازگشت", "বুঝেছি", "下一步"}) {
+        scene.set("text", word);
+        EXPECT_EQ(scene.value("implicitHeight").toInt(), 44) << word;
+    }
+}
