@@ -106,7 +106,7 @@ TEST_F(Panel, Errors)
 {
     settle();
     vpn().requiresVPNPermission = false;
-    vpn().setStatus({VPNStatus::error, "No tunnel engine is installed."});
+    vpn().setStatus({VPNStatus::error, localized("connect_reason_no_engine")});
     look(panel(), "Other");
     vpn().permissionDenied = true;
     look(panel(), "Permission");

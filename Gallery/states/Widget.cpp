@@ -31,10 +31,15 @@ void connect(TestWorld &world, const QString &location)
     world.vpn.raise();
 }
 
-void lookAtAllSizes()
+void speakAsWished()
 {
     if (!wishes.language.isEmpty())
         setWidgetLanguageCode(wishes.language);
+}
+
+void lookAtAllSizes()
+{
+    speakAsWished();
     WidgetWindow window(Interface::shared());
     for (const auto &[family, name] :
          {std::pair{WidgetWindow::Small, "small"}, {WidgetWindow::Medium, "medium"}, {WidgetWindow::Large, "large"}}) {
@@ -74,6 +79,7 @@ TEST(Widget, Failed)
     TestWorld world;
     signIn(world, home);
     world.vpn.failingStarts = {VPNError("ZuriruExt", 1, "No node")};
+    speakAsWished();
     WidgetWindow window(Interface::shared());
     Hands hands(window);
     hands.click(localized("connect"));

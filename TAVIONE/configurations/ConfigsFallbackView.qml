@@ -31,7 +31,7 @@ ColumnLayout {
     }
     Column {
         Layout.alignment: Qt.AlignHCenter
-        Layout.preferredWidth: 300
+        Layout.preferredWidth: 340
         spacing: 10
 
         ActionButton {

@@ -40,15 +40,13 @@ Item {
         spacing: 12
         ActionButton {
             Layout.fillWidth: true
-            Layout.preferredWidth: 1
             visible: !viewModel.showDeclined
             size: 44
             text: localized("consent_decline")
             onClicked: viewModel.decline()
         }
         GoOnButton {
-            Layout.fillWidth: true
-            Layout.preferredWidth: 1
+            Layout.preferredWidth: Math.max(implicitWidth, (buttons.width - buttons.spacing) / 2)
             visible: !viewModel.showDeclined
             text: localized("consent_agree")
             onClicked: viewModel.agree()

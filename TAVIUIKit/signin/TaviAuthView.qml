@@ -35,6 +35,7 @@ FocusScope {
 
     GlowBackground { anchors.fill: parent }
     ScrollArea {
+        id: area
         anchors.fill: parent
         padding: 24
         topPadding: Math.max(20, (view.height - page.height) / 2)
@@ -127,7 +128,16 @@ FocusScope {
                 Accessible.description: localized("auth_skip_hint")
                 onClicked: view.dismissed()
             }
-            Line { text: viewModel.errorMessage; style: Label.Callout; color: Theme.errorText; Accessible.role: Accessible.AlertMessage }
+            Line {
+                id: failure
+                /// Where it ends. In a small window that is below the edge.
+                readonly property real reach: text ? y + height : 0
+                text: viewModel.errorMessage
+                style: Label.Callout
+                color: Theme.errorText
+                Accessible.role: Accessible.AlertMessage
+                onReachChanged: if (text) Qt.callLater(() => area.reveal(failure)) // qmllint disable type
+            }
 
             ColumnLayout { id: extras; Layout.alignment: Qt.AlignHCenter; Layout.topMargin: 4; visible: children.length }
             Line {
