@@ -136,11 +136,14 @@ void Launch::watchNotices()
     observations_.push_back(vpn.accountChangeNoticeToken.observe(accountChange, Published<int>::SkipFirst));
     observations_.push_back(
         World::shared<DefaultsSuites>().isRefused.observe(nothingIsKept, Published<bool>::SkipRepeats));
-    observations_.push_back(vpn.status.observe([](const VPNStatus &status) {
-        if (status == VPNStatus::connected) {
-            for (const auto *key : {"no_internet", "foreign_vpn", "account_change"})
-                MacFeedbackCenter::shared().withdraw(key);
-        }
+    observations_.push_back(vpn.status.observe([this](const VPNStatus &status) {
+        if (status != VPNStatus::connected)
+            return;
+        for (const auto *key : {"no_internet", "foreign_vpn", "account_change", "sysext_required"})
+            MacFeedbackCenter::shared().withdraw(key);
+        // The VPN service may have come after the launch asked for it.
+        if (auto &extension = SystemExtensionManager::shared(); !extension.isInstalled)
+            tasks_.start(extension.activateExtension());
     }));
 }
 

@@ -12,6 +12,7 @@
 #include "TAVIONE/launch/Leftovers.h"
 #include "TAVIONE/launch/Presence.h"
 #include "TAVIONE/popover/ConnectToggle.h"
+#include "TAVIONE/popover/ConnectionModel.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/SystemExtensionManager.h"
 #include "TAVIONE/signin/AuthAdapter.h"
@@ -290,6 +291,24 @@ TEST_F(LaunchTest, AMissingExtensionStopsAPressUntilItIsThere)
     ASSERT_TRUE(comesUpForThePerson());
     EXPECT_TRUE(extension.isInstalled && !extension.error.get());
     EXPECT_TRUE(world.vpn.starts.last().options) << "the extension would take the start for the system's";
+}
+
+TEST_F(LaunchTest, AServiceThatComesLateIsNotCalledMissingUnderItsTunnel)
+{
+    leaveProfile();
+    Defaults::standard().set("autoConnect", true);
+    for (const auto *call : {"activate", "loadAll"})
+        world.vpn.failingCalls[call] = VPNError(VPNError::extensionLost, "not installed");
+    launch();
+    ConnectToggle::shared().toggleConnection();
+    pass(1s);
+    const ConnectionModel panel;
+    ASSERT_TRUE(panel.lacksExtension() && MacFeedbackCenter::shared().current());
+
+    world.vpn.failingCalls.clear();
+    ASSERT_TRUE(comesUpForThePerson());
+    EXPECT_FALSE(panel.lacksExtension());
+    EXPECT_FALSE(MacFeedbackCenter::shared().current());
 }
 
 TEST_F(LaunchTest, WhatTheCoreNoticesBecomesEvents)
