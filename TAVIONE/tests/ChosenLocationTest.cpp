@@ -107,7 +107,7 @@ TEST_F(ChosenLocation, OutlivesANetworkWithoutAnUplink)
     }
 }
 
-TEST_F(ChosenLocation, IsNotForgottenWhenTheUplinkComesInTheMiddleOfTheWalk)
+TEST_F(ChosenLocation, IsGoneBackToWhenTheUplinkComesInTheMiddleOfTheWalk)
 {
     choose("us-nyc");
     setUplink(false);
@@ -117,7 +117,21 @@ TEST_F(ChosenLocation, IsNotForgottenWhenTheUplinkComesInTheMiddleOfTheWalk)
     };
     ASSERT_TRUE(connect());
     EXPECT_EQ(raised.first(), "us-nyc");
-    EXPECT_EQ(locations.explicitSelection(), "us-nyc");
+    expectToRestOn("us-nyc");
+}
+
+TEST_F(ChosenLocation, IsGoneBackToOnlyOnceWhenItKillsTheExtension)
+{
+    choose("us-nyc");
+    world.vpn.onStart = [this, rise = world.vpn.onStart](TestVPN::Start start) -> Task<> {
+        co_await rise(start);
+        if (raised.last() == "us-nyc")
+            throw VPNError(VPNError::extensionLost, "The extension has ended");
+    };
+    ASSERT_TRUE(connect());
+    pass(60s);
+    EXPECT_EQ(shown(), VPNStatus::connected);
+    EXPECT_LE(raised.count("us-nyc"), 4) << raised.join(' ').toStdString();
 }
 
 TEST_F(ChosenLocation, IsNotForgottenForTunnelsThatCarryNothingEither)

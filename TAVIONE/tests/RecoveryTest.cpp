@@ -371,6 +371,18 @@ TEST_F(RecoveryTest, EntriesOfWhichNoneWorksAreFetchedAnewOnce)
     }
 }
 
+TEST_F(RecoveryTest, AStartOfTheWidgetThatHasFailedBeforeItIsSeenIsFollowedUp)
+{
+    connectOnce();
+    pass(1s);
+    DesiredState::set(true, "widget");
+    DesiredState::setSwitchedOff(false);
+    // Both reports wait for a busy loop.
+    for (const auto report : {TrustZuriruStatus::connecting, TrustZuriruStatus::disconnected})
+        TrustZuriruService::shared().status = report;
+    EXPECT_TRUE(passUntilShown(VPNStatus::connected, 10s));
+}
+
 TEST_F(RecoveryTest, ATunnelThatIsFoundRunningIsArmed)
 {
     DesiredState::set(true, "widget");

@@ -19,6 +19,7 @@
 #include "TAVIONE/connection/profile/TunnelProfile.h"
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/connection/reports/ConnectReporter.h"
+#include "TAVIONE/connection/traffic/TrafficWatch.h"
 #include "TAVIONE/network/NetworkInfo.h"
 
 namespace {
@@ -114,6 +115,7 @@ void EntryChooser::dropWalk()
 void EntryChooser::burstEnded()
 {
     dropWalk();
+    isGoingBack_ = false;
     node.endpointOverride.reset();
     if (!std::exchange(leftGroup_, {}) || manager_.status.get() == VPNStatus::connected)
         return;
@@ -387,17 +389,33 @@ void EntryChooser::dropChoiceIfRaisedElsewhere()
 {
     auto &locations = VPNLocationService::shared();
     const auto chosen = std::exchange(leftGroup_, {});
-    // A location that was picked since has not failed, nor one that was left while no node answered.
-    if (!chosen || chosen != triedGroup_ || manager_.recovery().burst.sparesEntries
-        || locations.explicitSelection().value_or("").toLower() != *chosen)
+    // A location that was picked since has not failed.
+    if (!chosen || locations.explicitSelection().value_or("").toLower() != *chosen)
         return;
     const auto block = VPNEntries::shared().current();
     const auto id = runningEntryId();
     const auto entry = block && id ? block->entry(*id) : std::nullopt;
     if (!entry || !entry->group || serves(*entry, *chosen))
         return;
-    AppLogger::vpn.info("Raised in %s instead of the chosen %s — the choice is dropped", *entry->group, *chosen);
-    locations.dropExplicitSelection();
+    if (chosen == triedGroup_ && !manager_.recovery().burst.sparesEntries) {
+        AppLogger::vpn.info("Raised in %s instead of the chosen %s — the choice is dropped", *entry->group, *chosen);
+        locations.dropExplicitSelection();
+    } else if (!isGoingBack_) {
+        tasks_.start(goBackUnlessDead(*chosen, manager_.flow().connectGeneration()));
+    }
+}
+
+Task<> EntryChooser::goBackUnlessDead(QString group, int generation)
+{
+    const auto pick = latestPick();
+    if (co_await scout.probeLocationFromZuriru(group) == EntryScout::Verdict::Dead || pick != latestPick()
+        || !manager_.traffic().isStillUp(generation))
+        co_return;
+    AppLogger::vpn.info("The chosen %s was left without a fair try — going back", group);
+    isGoingBack_ = true;
+    setEntrySwitchInFlight(true);
+    co_await manager_.flow().reconnect("chosen_location");
+    setEntrySwitchInFlight(false);
 }
 
 void EntryChooser::startFailed()

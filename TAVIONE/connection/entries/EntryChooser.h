@@ -65,6 +65,7 @@ public:
     /// Points the lowered tunnel at the chosen location, so that the widget and on-demand raise it there too.
     void pointAtChosenLocation();
     /// Forgets the person's choice when a tunnel works elsewhere, and that location was lost on a working network.
+    /// When it was left untried, the tunnel goes back there once.
     void dropChoiceIfRaisedElsewhere();
     /// Blames the latest connect's entry for a tunnel that ended before it was up, unless a process of ours died.
     void startFailed();
@@ -85,6 +86,7 @@ private:
     Task<> probeInWaves();
     void noteStep(const EntryWalk::Step &step);
     void noteLocationMove(const EntryWalk::Step &step);
+    Task<> goBackUnlessDead(QString group, int generation);
 
     VPNManager &manager_;
     std::optional<EntryWalk> walk_;
@@ -97,6 +99,9 @@ private:
     std::optional<QString> leftGroup_;
     /// The location that has had its try in this burst, on a network that worked.
     std::optional<QString> triedGroup_;
+    /// This burst goes back to the chosen location; wherever it ends, no second one does.
+    bool isGoingBack_ = false;
     std::optional<EntryPick> lastPick_;
     QJsonObject stepFields_;
+    TaskOwner tasks_;
 };

@@ -36,7 +36,10 @@ void EngineWatch::observeEngineStatus()
     reports_ = service_.status.observe(
         [this](TrustZuriruStatus reported) {
             sawConnecting_ |= reported == TrustZuriruStatus::connecting || reported == TrustZuriruStatus::connected;
-            engineChanged();
+            // By now the engine may be further, and only that counts; but a start that has failed wants its follow-up.
+            const bool isMissedStart = reported == TrustZuriruStatus::connecting
+                && service_.status == TrustZuriruStatus::disconnected && manager_.status->isDown();
+            engineChanged(isMissedStart ? reported : service_.status.get());
         },
         sawConnecting_ ? service_.status.SkipFirst : service_.status.Everything);
 }
@@ -44,13 +47,11 @@ void EngineWatch::observeEngineStatus()
 void EngineWatch::release()
 {
     if (std::exchange(isHeld_, false))
-        engineChanged();
+        engineChanged(service_.status);
 }
 
-/// A report only wakes this: by then the engine may be further.
-void EngineWatch::engineChanged()
+void EngineWatch::engineChanged(TrustZuriruStatus state)
 {
-    TrustZuriruStatus state = service_.status;
     // The tunnel refuses a start against the wish: on-demand's knock is no attempt, and changes nothing that is shown.
     if (!isHeld_ && state == TrustZuriruStatus::connecting && DesiredState::get() == false && !isLateNews()) {
         state = TrustZuriruStatus::disconnected;

@@ -21,7 +21,7 @@ public:
     void stopWatchingStart();
 
 private:
-    void engineChanged();
+    void engineChanged(TrustZuriruStatus state);
     bool isLateNews() const;
     void engineConnected();
     void engineDisconnected();
