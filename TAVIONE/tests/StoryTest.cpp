@@ -209,6 +209,8 @@ private:
     void signIn()
     {
         note("signs in as " + (person_ = oneOf(people)));
+        // It may raise a new channel in the place of the last one, between two looks.
+        channelSince_ = now();
         door_ = start([email = person_]() -> Task<> { co_await doors::withPassword(email, "secret").ended(); });
     }
 
