@@ -187,6 +187,12 @@ void EntryWalk::noteWave(const std::vector<Step> &wave, const QList<EntryProbe::
     }
 }
 
+void EntryWalk::forgetProbes()
+{
+    verdicts_.clear();
+    hasNetworkAnswered_ = false;
+}
+
 EntryWalk::Verdict EntryWalk::verdict(const Step &step) const
 {
     return step.h3 ? Verdict::None : verdicts_.value(step.probeKey, Verdict::None);

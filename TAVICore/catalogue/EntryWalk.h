@@ -64,6 +64,8 @@ public:
     /// For EntryProbe::run().
     static QList<EntryProbe::Target> targets(const std::vector<Step> &steps);
     void noteWave(const std::vector<Step> &wave, const QList<EntryProbe::Answer> &answers);
+    /// Forgets what the probes have shown, so that the next wave asks again.
+    void forgetProbes();
     /// "ok", "dead", "late", or "none" when no probe has told.
     QString probeVerdict(const Step &step) const;
     bool probeDead(const Step &step) const;

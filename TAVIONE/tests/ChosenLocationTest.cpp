@@ -110,14 +110,18 @@ TEST_F(ChosenLocation, OutlivesANetworkWithoutAnUplink)
 TEST_F(ChosenLocation, IsGoneBackToWhenTheUplinkComesInTheMiddleOfTheWalk)
 {
     choose("us-nyc");
-    setUplink(false);
     world.vpn.onStart = [this, rise = world.vpn.onStart](TestVPN::Start start) -> Task<> {
         setUplink(!raised.isEmpty());
         co_await rise(start);
     };
-    ASSERT_TRUE(connect());
-    EXPECT_EQ(raised.first(), "us-nyc");
-    expectToRestOn("us-nyc");
+    // The uplink is missing from the beginning, or goes after the probes.
+    for (const bool isThereForProbes : {false, true}) {
+        setUplink(isThereForProbes);
+        ASSERT_TRUE(connect());
+        EXPECT_EQ(raised.first(), "us-nyc");
+        expectToRestOn("us-nyc");
+        switchOff();
+    }
 }
 
 TEST_F(ChosenLocation, IsGoneBackToOnlyOnceWhenItKillsTheExtension)

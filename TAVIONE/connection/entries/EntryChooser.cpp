@@ -210,7 +210,16 @@ Task<> EntryChooser::probeEntriesBeforeConnect()
             co_return;
         appendReserveEntries();
     }
+    // The uplink may have gone since the probes, and taken the chosen location's step with it.
+    if (isAboutToLeaveChoice())
+        walk_->forgetProbes();
     co_await probeInWaves();
+}
+
+bool EntryChooser::isAboutToLeaveChoice() const
+{
+    const auto next = walk_ && triedGroup_ && !leftGroup_ ? nextStepOf(*walk_) : std::nullopt;
+    return next && !walk_->isUnbegun() && !serves(next->entry, *triedGroup_);
 }
 
 Task<> EntryChooser::askForReserve()

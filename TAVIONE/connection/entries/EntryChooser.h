@@ -83,6 +83,7 @@ private:
     bool planEntriesWalk();
     Task<> askForReserve();
     void appendReserveEntries();
+    bool isAboutToLeaveChoice() const;
     Task<> probeInWaves();
     void noteStep(const EntryWalk::Step &step);
     void noteLocationMove(const EntryWalk::Step &step);
