@@ -1,5 +1,6 @@
 #include "Platform/testing/TestVPN.h"
 
+#include "Platform/tasks/Timing.h"
 #include "Platform/tunnel/ExtensionHost.h"
 #include "Platform/values/EnumTexts.h"
 #include "VPNService/VPNService.h"
@@ -13,6 +14,7 @@ struct TestVPN::Running {
     Promise<> start;
     Promise<> stop;
     Extension *extension = nullptr;
+    std::list<Promise<VPNAnswer>> unanswered;
     VPNService service;
 };
 
@@ -104,7 +106,12 @@ void TestVPN::send(const VPNRequest &request, Promise<VPNAnswer> answer)
         return answer.finish(VPNAnswer{failingCalls[calls.last()]});
     // As over the bus, nothing happens inside the call.
     tasks_.start([=, this]() -> Task<> {
-        co_return running().service.handle(request, [answer](const VPNAnswer &given) { answer.finish(given); });
+        auto &unanswered = running().unanswered;
+        const auto place = unanswered.insert(unanswered.end(), answer);
+        co_return running().service.handle(request, [&unanswered, place](const VPNAnswer &given) {
+            place->finish(given);
+            unanswered.erase(place);
+        });
     });
 }
 
@@ -179,4 +186,17 @@ void TestVPN::killExtension()
 {
     if (auto *extension = running().extension)
         extension->end.call();
+}
+
+void TestVPN::killService()
+{
+    const VPNError ended(VPNError::serviceUnavailable, "The VPN service has ended");
+    for (const auto &answer : running().unanswered)
+        answer.finish(VPNAnswer{ended});
+    running_.reset();
+    loseTunnels(ended);
+    tasks_.start([this]() -> Task<> {
+        co_await sleep(1s);
+        running();
+    });
 }

@@ -68,6 +68,8 @@ public:
     void drop(std::optional<VPNError> error = {});
     void setReasserting(bool isReasserting);
     void killExtension();
+    /// The extension ends with it. As on the bus, the next call starts it anew, or else the client a second later.
+    void killService();
     /// Of the first profile.
     TunnelStatus status();
 

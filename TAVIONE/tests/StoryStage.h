@@ -35,8 +35,14 @@ public:
     void stop() override
     {
         document.clear();
-        hanging_ ? hanging_->stopped() : StandInEngine::stop();
+        hanging_ ? std::exchange(hanging_, nullptr)->stopped() : StandInEngine::stop();
         changed();
+    }
+    /// Lets a start go on that has no more reason to hang.
+    void resume()
+    {
+        if (hanging_ && !hangs())
+            StandInEngine::start(document, *std::exchange(hanging_, nullptr));
     }
 
 private:
@@ -55,7 +61,9 @@ protected:
         service.lendServiceAccount();
         world.provide(std::make_shared<TunnelEngine>(&engine));
         world.vpn.makeProvider = [](TunnelHost &host) { return std::make_unique<PacketZuriruProvider>(host); };
-        engine.hangs = [this] { return nodes.contains(engine.node()) && nodes[engine.node()] == Node::hangs; };
+        engine.hangs = [this] {
+            return nodes.value(engine.node(), Node::fails) == Node::hangs || (!hasUplink && routerSwallows);
+        };
         const auto &brand = BrandConfig::current();
         world.vpn.add(
             {.name = brand.vpnProfileName, .serverAddress = brand.vpnServerLabel(), .provider = brand.zuriruBundleID});
@@ -63,17 +71,17 @@ protected:
     ~StoryStage() override
     {
         engine.changed = [] {};
-        killExtension();
+        kill(&TestVPN::killExtension);
         settle();
     }
 
     /// The engine ends with the extension's process, and no start that is on its way may outlive that.
-    void killExtension()
+    void kill(void (TestVPN::*how)())
     {
         settle();
         if (!engine.document.isEmpty())
             engine.stop();
-        world.vpn.killExtension();
+        (world.vpn.*how)();
     }
 
     static bool hasPath() { return Network::shared().path->isSatisfied(); }
@@ -97,12 +105,15 @@ protected:
             troubles << Trouble{.direct = true, .silent = true};
         else if (serviceIs == Service::slow)
             troubles << Trouble{.delay = 4};
+        engine.resume();
     }
 
     WatchedEngine engine;
     /// The nodes that are in trouble, by their names. All of them still answer a probe.
     QMap<QString, Node> nodes;
     bool hasUplink = true;
+    /// Without its uplink the router lets a tunnel's start hang, instead of refusing it.
+    bool routerSwallows = false;
     Service serviceIs = Service::fine;
 
 private:

@@ -66,6 +66,7 @@ protected:
         launch();
         VPNEntries::shared().enabled = GetParam() % 3 != 0;
         note(VPNEntries::shared().enabled ? "a brand with entries" : "a brand without entries");
+        routerSwallows = GetParam() % 2 == 0;
         engine.changed = [this] { engineChanged(); };
         wait(oneOf({0s, 5s}));
     }
@@ -114,7 +115,7 @@ private:
         const auto person = oneOf({&Story::pressSwitch, &Story::pressSwitch, &Story::pressWidget, &Story::pick,
                                    &Story::pick, &Story::changeProtection, &Story::changeAccount, &Story::comeBack});
         const auto surroundings = oneOf({&Story::spoilNode, &Story::spoilNode, &Story::spoilService,
-                                         &Story::changeNetwork, &Story::changeNetwork, &Story::kill});
+                                         &Story::changeNetwork, &Story::changeNetwork, &Story::killProcess});
         // Little can go wrong while the VPN is off.
         if (isSignedIn() && wish_ == Wish::off && oneOf({true, false}))
             return (this->*oneOf({&Story::pressSwitch, &Story::pressSwitch, &Story::pressWidget}))();
@@ -241,10 +242,11 @@ private:
         note(!wasOnline ? "the network is back" : hasUplink ? "the network goes" : "the uplink goes");
     }
 
-    void kill()
+    void killProcess()
     {
-        note("the extension is killed");
-        killExtension();
+        const bool isService = oneOf({true, false});
+        note(isService ? "the VPN service is killed" : "the extension is killed");
+        kill(isService ? &TestVPN::killService : &TestVPN::killExtension);
     }
 
     // What is remembered of it.
@@ -255,12 +257,16 @@ private:
         wishedAt_ = now();
         wasFulfilled_ = false;
         hadTrouble_ = false;
+        // What told of an earlier failure is closed, or it would pass for word of the next.
+        vpn().showConnectFailedSheet = false;
+        vpn().showPersonalConfigSheet = false;
+        RestrictedNetworkDetector::shared().restrictedDetected = false;
         notifications_ = TestNotifications::shared().shown.size();
     }
 
     void engineChanged()
     {
-        if (isOnChannel() && !isSignedIn())
+        if (isOnChannel() && !isSignedIn() && door_.isRunning())
             wish(Wish::either);
         noteTroubles();
     }
@@ -336,8 +342,7 @@ private:
         ASSERT_EQ(engine.setting("password"), account.configToken) << "C: the tunnel is another account's";
 
         const auto named = VPNLocationService::shared().connectedLocationLabel();
-        ASSERT_TRUE(!named || nodeOf(named->group) == engine.node())
-            << "D: the panel names " << qPrintable(named->group);
+        ASSERT_EQ(named ? nodeOf(named->group) : "none", engine.node()) << "D: the panel names another location";
         if (const auto &state = DNSProtectionModel::shared().state()) {
             const auto said = DNSProtectionZuriruRules::tomlLines(DNSProtectionZuriruRules::rules(*state));
             ASSERT_EQ(
