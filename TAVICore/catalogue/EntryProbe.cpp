@@ -52,7 +52,7 @@ Task<QList<EntryProbe::Answer>> EntryProbe::run(QList<Target> targets, Seconds t
     std::optional<Timer> afterGoodAnswer;
     QMap<qsizetype, Answer> answers;
     const auto ask = [&](qsizetype index) -> Task<> {
-        const auto target = targets.at(index);
+        const auto &target = targets.at(index);
         const auto result = co_await handshake(target.address, target.name, route);
         const bool isLate = Clock::shared().uptime() - begun > timeout;
         answers[index] = {target.address, target.name, result.ok, isLate, result.iface};

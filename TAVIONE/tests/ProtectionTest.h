@@ -14,7 +14,7 @@ protected:
 
     ProtectionTest()
     {
-        world.vpn.onStart = [this](const TestVPN::Start &) -> Task<> {
+        world.vpn.onStart = [this](TestVPN::Start) -> Task<> {
             started << DNSProtectionZuriruRules::tomlLines(DNSProtectionZuriruRules::load());
             co_return;
         };

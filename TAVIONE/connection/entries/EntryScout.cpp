@@ -41,11 +41,11 @@ void logPreProbe(const QString &reason, const QString &group, const std::vector<
                         relayed.size(), qint64(took / 1ms));
 }
 
-Task<std::optional<QList<EntryProbe::Answer>>> askTunnel(VPNConnection &tunnel, QList<EntryProbe::Target> targets)
+Task<std::optional<QList<EntryProbe::Answer>>> askTunnel(VPNConnection *tunnel, QList<EntryProbe::Target> targets)
 {
     try {
         const auto reply =
-            co_await withTimeout(EntryProbe::replyTimeout(targets), tunnel.sendMessage(EntryProbe::message(targets)));
+            co_await withTimeout(EntryProbe::replyTimeout(targets), tunnel->sendMessage(EntryProbe::message(targets)));
         co_return EntryProbe::answers(reply.value_or(QByteArray()));
     } catch (...) {
         co_return std::nullopt;
@@ -122,7 +122,7 @@ Task<EntryScout::Verdict> EntryScout::probeLocationFromZuriru(QString group)
     if (walk.current != group || asked.isEmpty())
         co_return Verdict::Unknown;
 
-    const auto answers = co_await askTunnel(*tunnel, asked);
+    const auto answers = co_await askTunnel(tunnel, asked);
     if (!answers) {
         AppLogger::vpn.info("Location probe via tunnel: no answer from the extension — switching the old way");
         co_return Verdict::Unknown;
