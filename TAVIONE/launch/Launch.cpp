@@ -38,6 +38,7 @@
 #include "TAVIONE/notifications/HostedManager.h"
 #include "TAVIONE/notifications/NotificationManager.h"
 #include "TAVIONE/permission/MacPermissionGateHost.h"
+#include "TAVIONE/protection/DNSProtectionModel.h"
 #include "TAVIONE/protection/DNSProtectionUploader.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/SystemExtensionManager.h"
@@ -169,6 +170,7 @@ Task<> Launch::goOn(Task<> sessionKnown)
     UserGeoRefresher::shared().install();
     VPNWidgetSnapshotWriter::shared().install();
     DNSProtectionUploader::shared().start();
+    DNSProtectionModel::shared().reconnectIfBehind();
     BackgroundRefresh::shared().start();
     DataIntegrityMonitor::shared().start();
     tasks_.start(AcquisitionAttribution::shared().run(SharedAuthKeychain::getOrCreateDeviceId()));

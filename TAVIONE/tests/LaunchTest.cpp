@@ -1,11 +1,15 @@
 #include "Platform/desktop/LoginItem.h"
 #include "Platform/files/Files.h"
 #include "Platform/testing/TestNotifications.h"
+#include "TAVICore/account/OfflineAccountCache.h"
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/events/AnomalyReporter.h"
 #include "TAVICore/hosts/APIHosts.h"
+#include "TAVICore/protection/DNSProtectionState.h"
 #include "TAVICore/tunnel/DesiredState.h"
+#include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
+#include "TAVIONE/bypass/BypassSettingsManager.h"
 #include "TAVIONE/connection/AutoConnect.h"
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/launch/DeepLinkRouter.h"
@@ -132,6 +136,26 @@ TEST_F(LaunchTest, ATunnelThatThePersonWantsStays)
     launch();
     pass(5s);
     EXPECT_EQ(world.vpn.status(), TunnelStatus::connected);
+}
+
+TEST_F(LaunchTest, ATunnelThatAKilledRunLeftOnOldRulesIsReconnectedOnce)
+{
+    DesiredState::set(true, "widget");
+    TunnelConfigFile::write("trusttunnel://own:secret@own.localhost:443");
+    Defaults::standard().set("runningTunnelRules", QByteArray("older"));
+    // Rules that arrive, and resolvers that are missing, would be reasons of their own.
+    await(BypassSettingsManager::shared().sync());
+    OfflineAccountCache::save(DNSProtectionState(), OfflineAccountCache::dnsProtectionState);
+    TrustZuriruConfig::storeEntryDNS(service.configLink({}, service.catalogue.entryFor("")));
+    leaveTunnel();
+    launch();
+    pass(30s);
+    EXPECT_EQ(world.vpn.starts.size(), 2);
+    EXPECT_EQ(world.vpn.status(), TunnelStatus::connected);
+
+    vpn().disconnect(true);
+    pass(5s);
+    EXPECT_FALSE(Defaults::standard().has("runningTunnelRules"));
 }
 
 TEST_F(LaunchTest, ATunnelAgainstTheirWishIsTakenDown)

@@ -36,6 +36,7 @@ namespace {
 
 constexpr auto prefetchLifetime = 120s;
 constexpr auto channelFetchLimit = 15s;
+constexpr auto tunnelRulesKey = "runningTunnelRules";
 
 /// The request's result or error; but TaskCancelled when the account has been left since, or nobody waits any more.
 template <class T> Task<T> forThisAccount(Task<T> request)
@@ -66,10 +67,12 @@ bool isTransient(const std::exception_ptr &error)
     return transport && passing.contains(transport->code);
 }
 
-QString storedTunnelRules()
+/// A digest of the protection's rules and the bypass list, which names no site.
+QByteArray storedTunnelRules()
 {
-    return DNSProtectionZuriruRules::tomlLines(DNSProtectionZuriruRules::load())
+    const QString rules = DNSProtectionZuriruRules::tomlLines(DNSProtectionZuriruRules::load())
         + RoutingLists::directAccessDomains().join('\n');
+    return QCryptographicHash::hash(rules.toUtf8(), QCryptographicHash::Sha256);
 }
 
 QStringList storedResolvers()
@@ -125,12 +128,15 @@ PersonalConfig::PersonalConfig(VPNManager &manager) : assignment(manager), cache
 {
     if (const auto personal = storedPersonalConfig())
         TrustZuriruConfig::storeEntryDNS(*personal);
-    // For a tunnel that is found running: only the application changes these, so they are what its last run left.
+    // For a tunnel that is found running: only the application changes these, so they are what its last run left,
+    // unless that ended between a change and its reconnect.
     noteTunnelRules();
+    tunnelRules_ = Defaults::standard().get(tunnelRulesKey, tunnelRules_);
     // Whoever starts a tunnel, it reads them then and never again, not even when its engine reconnects.
     starts_ = VPNClient::shared().observeStatus([this](const QString &, TunnelStatus status) {
         if (status == TunnelStatus::connecting)
             noteTunnelRules();
+        Defaults::standard().set(tunnelRulesKey, isActive(status) ? std::optional(tunnelRules_) : std::nullopt);
     });
 }
 

@@ -113,7 +113,7 @@ private:
     bool isObtaining_ = false;
     bool entryDNSRefreshTried_ = false;
     /// The rules and resolvers that the latest tunnel started with; a change of them calls for a reconnect.
-    QString tunnelRules_;
+    QByteArray tunnelRules_;
     QStringList tunnelResolvers_;
     Observation starts_;
     TaskOwner tasks_;
