@@ -35,13 +35,13 @@ public:
     void stop() override
     {
         document.clear();
-        hanging_ ? std::exchange(hanging_, nullptr)->stopped() : StandInEngine::stop();
+        hanging_ ? hanging_->stopped() : StandInEngine::stop();
         changed();
     }
     /// Lets a start go on that has no more reason to hang.
     void resume()
     {
-        if (hanging_ && !hangs())
+        if (hanging_ && !document.isEmpty() && !hangs())
             StandInEngine::start(document, *std::exchange(hanging_, nullptr));
     }
 
