@@ -383,6 +383,20 @@ TEST_F(RecoveryTest, AStartOfTheWidgetThatHasFailedBeforeItIsSeenIsFollowedUp)
     EXPECT_TRUE(passUntilShown(VPNStatus::connected, 10s));
 }
 
+TEST_F(RecoveryTest, ASwitchOffInTheWidgetBetweenTwoAttemptsDisarms)
+{
+    ASSERT_TRUE(connect());
+    pass(1s);
+    setNetwork(false);
+    world.vpn.drop();
+    pass(5s);
+    ASSERT_TRUE(world.vpn.profiles().first().isOnDemandEnabled);
+    switchInWidget(false);
+    setNetwork(true);
+    pass(10s);
+    EXPECT_FALSE(world.vpn.profiles().first().isOnDemandEnabled);
+}
+
 TEST_F(RecoveryTest, ATunnelThatIsFoundRunningIsArmed)
 {
     DesiredState::set(true, "widget");
