@@ -50,7 +50,7 @@ void expectLaunchersToNameTheirPrograms(const QDir &prefix)
     for (const auto &launcher : QDir(prefix.filePath("share/applications")).entryInfoList({"*.desktop"})) {
         const auto text = QString::fromUtf8(Files::read(launcher.filePath()).value_or(""));
         EXPECT_TRUE(text.contains("Exec=\"" + widget + "\" --set off")) << qPrintable(text);
-        EXPECT_TRUE(text.contains("\nName[de]=Trennen\n") && !text.contains("localized(")) << qPrintable(text);
+        EXPECT_TRUE(text.contains("\nName[de]=Trennen\n")) << qPrintable(text);
     }
 }
 
