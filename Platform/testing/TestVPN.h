@@ -27,7 +27,7 @@ public:
     int questions = 0;
 
     /// Operations that fail while they are listed: "loadAll", "save", "reload", "remove", "start", "stop",
-    /// "sendMessage", "traffic".
+    /// "sendMessage", "traffic", "activate".
     QMap<QString, VPNError> failingCalls;
     /// The operations that were called, in their order.
     QStringList calls;

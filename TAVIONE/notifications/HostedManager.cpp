@@ -14,15 +14,13 @@
 #include "TAVIONE/telemetry/AnalyticsService.h"
 #include "TAVIONE/telemetry/StageReporter.h"
 
-static constexpr auto tokenKey = "fcm_token";
-/// The heartbeat reads the same token under this key.
+/// The heartbeat reads the push token under this key.
 static constexpr auto heartbeatTokenKey = "fcmToken";
-static constexpr auto isRegisteredKey = "fcm_token_registered";
 static constexpr auto lastReportedTokenKey = "apns_token_last_reported_v1";
 
 static QString storedToken()
 {
-    return Defaults::standard().get<QString>(tokenKey, {});
+    return Defaults::standard().get<QString>(HostedManager::tokenKey, {});
 }
 
 HostedManager &HostedManager::shared()

@@ -8,6 +8,10 @@
 /// notifications, and gives it the push token, where there is one. Push messages arrive here.
 class HostedManager {
 public:
+    /// The defaults that hold the push token, and whether the service has it.
+    static constexpr auto tokenKey = "fcm_token";
+    static constexpr auto isRegisteredKey = "fcm_token_registered";
+
     static HostedManager &shared();
 
     /// Starts the upload of events at launch, and from then on reports whenever the person comes back.

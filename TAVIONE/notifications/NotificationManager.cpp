@@ -5,6 +5,7 @@
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/language/LocalizationManager.h"
 #include "TAVICore/prompts/PushPermissionGate.h"
+#include "TAVIONE/notifications/HostedManager.h"
 #include "TAVIONE/notifications/NotificationPendingRecord.h"
 #include "TAVIONE/telemetry/AnalyticsService.h"
 
@@ -138,8 +139,8 @@ static Task<> unregisterPushToken(QString fcmToken, QString authToken)
 void NotificationManager::clearPushRegistration(const std::optional<QString> &fcmToken,
                                                 const std::optional<QString> &authToken)
 {
-    Defaults::standard().set("fcm_token_registered", false);
-    Defaults::standard().remove("fcm_token");
+    Defaults::standard().set(HostedManager::isRegisteredKey, false);
+    Defaults::standard().remove(HostedManager::tokenKey);
     if (!fcmToken.value_or("").isEmpty() && !authToken.value_or("").isEmpty())
         start(unregisterPushToken(*fcmToken, *authToken));
 }

@@ -10,6 +10,7 @@
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/restricted/RestrictedAreaInitController.h"
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
+#include "TAVIONE/notifications/HostedManager.h"
 #include "TAVIONE/notifications/NotificationManager.h"
 #include "TAVIONE/signin/AccountData.h"
 
@@ -38,7 +39,8 @@ static void wipe(bool accountDeleted)
     }
     RestrictedAreaInitController::shared().dismiss();
     VPNManager::shared().disconnect(true);
-    NotificationManager::clearPushRegistration(Defaults::standard().get<QString>("fcm_token"), keychain.getToken());
+    NotificationManager::clearPushRegistration(Defaults::standard().get<QString>(HostedManager::tokenKey),
+                                               keychain.getToken());
     start(finishWithProfile(forgetAccountData()));
     TrafficLedger::setUser({});
     keychain.deleteToken();
