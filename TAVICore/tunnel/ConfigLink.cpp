@@ -3,6 +3,7 @@
 #include "Platform/network/Address.h"
 #include "Platform/network/HostAndPort.h"
 #include "TAVICore/brand/ServiceAccount.h"
+#include "TAVICore/catalogue/VPNEntriesBlock.h"
 
 namespace {
 
@@ -70,6 +71,25 @@ QString ConfigLink::withCredentials(const QString &text, const QString &user, co
     if (!parts.hasMatch())
         return text;
     return parts.captured("scheme") + userInfo(user, password) + text.sliced(parts.capturedStart("place"));
+}
+
+std::optional<QString> entryLink(const VPNEntry &entry, const QString &addresses, bool h3,
+                                 const VPNEntriesCredentials &credentials, const ConfigLink::Item &version)
+{
+    const ConfigLink link{.user = credentials.username,
+                          .password = credentials.password,
+                          .host = entry.name,
+                          .port = quint16(entry.port),
+                          .query = {{"protocol", h3 ? "http3" : "http2"},
+                                    {"has_ipv6", entry.hasIpv6 ? "true" : "false"},
+                                    {"anti_dpi", "true"},
+                                    {"skip_verify", "false"},
+                                    {"addrs", addresses},
+                                    {"entry", QString::number(entry.id)},
+                                    version}};
+    // A name that is no host would change what the link says.
+    const QString text = link.text();
+    return !entry.name.isEmpty() && ConfigLink::parse(text) == link ? std::optional(text) : std::nullopt;
 }
 
 bool isConfigLink(const QString &config)

@@ -1,5 +1,8 @@
 #pragma once
 
+struct VPNEntriesCredentials;
+struct VPNEntry;
+
 /// A tunnel configuration in the form of a link, taken apart; nothing in here is percent-encoded.
 ///
 ///     trusttunnel://user:password@host:443?sni=name&entry=3#label
@@ -26,6 +29,11 @@ struct ConfigLink {
 
     bool operator==(const ConfigLink &) const = default;
 };
+
+/// The link that raises a tunnel on an entry, over these of its addresses ("192.0.2.1:443,192.0.2.2:443"). `version` is
+/// the item that tells from which version of the block the entry comes. Nothing when the entry's name is no host.
+std::optional<QString> entryLink(const VPNEntry &entry, const QString &addresses, bool h3,
+                                 const VPNEntriesCredentials &credentials, const ConfigLink::Item &version);
 
 /// Whether a configuration begins like a link.
 bool isConfigLink(const QString &config);

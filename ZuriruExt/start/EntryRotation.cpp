@@ -31,23 +31,10 @@ std::optional<QString> linkTo(const VPNEntry &entry, const VPNEntriesBlock &bloc
 {
     auto addresses = entry.literalAddresses();
     addresses.removeIf([](const QString &address) { return !parseSocketAddress(address); });
-    const auto [user, password] = block.credentials.value_or(VPNEntriesCredentials());
-    if (entry.name.isEmpty() || addresses.isEmpty() || !needsNoEscapes(user) || !needsNoEscapes(password))
+    const auto credentials = block.credentials.value_or(VPNEntriesCredentials());
+    if (addresses.isEmpty() || !needsNoEscapes(credentials.username) || !needsNoEscapes(credentials.password))
         return std::nullopt;
-    const ConfigLink link{.user = user,
-                          .password = password,
-                          .host = entry.name,
-                          .port = quint16(entry.port),
-                          .query = {{"protocol", "http2"},
-                                    {"has_ipv6", entry.hasIpv6 ? "true" : "false"},
-                                    {"anti_dpi", "true"},
-                                    {"skip_verify", "false"},
-                                    {"addrs", addresses.join(',')},
-                                    {"entry", QString::number(entry.id)},
-                                    {"sv", QString::number(block.v)}}};
-    // A name that is no host would change what the link says.
-    const QString text = link.text();
-    return ConfigLink::parse(text) == link ? std::optional(text) : std::nullopt;
+    return entryLink(entry, addresses.join(','), false, credentials, {"sv", QString::number(block.v)});
 }
 
 } // namespace
