@@ -9,7 +9,7 @@ struct AppLanguage {
     /// Whose flag stands for it.
     QString country;
 
-    /// All thirteen, sorted by their English names.
+    /// All of them, sorted by their English names.
     static const QList<AppLanguage> &all();
     /// By its exact code; nothing for "zh-Hans" or "DE".
     static const AppLanguage *find(const QString &code);

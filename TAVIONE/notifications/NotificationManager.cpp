@@ -3,6 +3,7 @@
 #include "Platform/world/World.h"
 #include "TAVICore/account/DevicesAPI.h"
 #include "TAVICore/events/ClientEventQueue.h"
+#include "TAVICore/language/AppLanguage.h"
 #include "TAVICore/language/LocalizationManager.h"
 #include "TAVICore/prompts/PushPermissionGate.h"
 #include "TAVIONE/notifications/HostedManager.h"
@@ -120,10 +121,9 @@ void NotificationManager::trackPermission(const QString &source, const QString &
 
 QString NotificationManager::pushLanguageCode()
 {
-    static const QStringList supported{"en", "ru", "hy", "de", "fr", "es", "it", "pt", "ar", "fa", "bn", "vi", "zh"};
     const auto language =
         LocalizationManager::shared().currentLanguageCode().section('-', 0, 0, QString::SectionSkipEmpty);
-    return supported.contains(language) ? language : "en";
+    return AppLanguage::find(language) ? language : "en";
 }
 
 static Task<> unregisterPushToken(QString fcmToken, QString authToken)
