@@ -6,7 +6,7 @@
 /// What the stand-in keeps from one run to the next, so that what the programs have stored of it stays true. A new
 /// one has fresh keys and no accounts.
 struct Memory {
-    /// Of the API, the entries and the late entry; 0 takes a free one.
+    /// The ports of the API, the entries and the late entry; 0 takes a free one.
     quint16 apiPort = 0;
     quint16 entryPort = 0;
     quint16 latePort = 0;

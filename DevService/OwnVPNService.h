@@ -12,7 +12,7 @@ public:
     ~OwnVPNService() { end(); }
 
     qint64 processId() const { return process_.processId(); }
-    /// As the end of the session does.
+    /// Ends the service as the end of the desktop session does.
     void end();
 
 private:

@@ -85,7 +85,7 @@ Cost measure(const QStringList &command, Tray &tray)
 
 int showEmptyWindow()
 {
-    // As the application does.
+    // The application draws in software too, unless the environment says otherwise.
     if (!qEnvironmentVariableIsSet("QT_QUICK_BACKEND"))
         QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
     QQmlApplicationEngine engine;

@@ -40,12 +40,12 @@ static std::unique_ptr<QApplication> applicationPreferringX11(int &argc, char **
     if (qEnvironmentVariableIsSet("DISPLAY") && (given.isEmpty() || given.startsWith("wayland")))
         qputenv(variable, "xcb;wayland");
     auto application = std::make_unique<QApplication>(argc, argv);
-    // For the programs that this one starts.
+    // The programs that this one starts get the variable as it was.
     given.isEmpty() ? qunsetenv(variable) : qputenv(variable, given);
     return application;
 }
 
-/// As its launcher does. It stands beside the widget, and in a build folder one door further.
+/// Starts the application as its launcher does. It stands beside the widget, and in a build folder one door further.
 static void openApplication()
 {
     const auto here = QCoreApplication::applicationDirPath();

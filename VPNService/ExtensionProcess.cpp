@@ -44,7 +44,7 @@ ExtensionProcess::~ExtensionProcess()
 
 void ExtensionProcess::send(const ExtensionOrder &order)
 {
-    // Not earlier, since a start may fail on the spot, and nobody would listen yet.
+    // The process starts only now, since a start may fail on the spot, and nobody would have listened before.
     if (!std::exchange(wasStarted_, true))
         process_.start();
     if (process_.state() != QProcess::NotRunning)

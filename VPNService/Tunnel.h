@@ -15,7 +15,7 @@ public:
 
     Tunnel(LaunchExtension launch, std::function<void(const TunnelState &)> changed);
 
-    /// Of the profile that was started last.
+    /// The state of the profile that was started last.
     const TunnelState &state() const { return state_; }
     bool isDown() const { return state_.status == TunnelStatus::disconnected; }
 

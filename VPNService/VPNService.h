@@ -16,7 +16,7 @@ public:
     };
     explicit VPNService(Surroundings surroundings);
 
-    /// Has taken effect when this returns, unless the person must be asked. The reply comes once.
+    /// The request has taken effect when this returns, unless the person must be asked. The reply comes once.
     void handle(const VPNRequest &request, const Tunnel::Reply &reply);
     /// A new profile, without any question.
     StoredProfile add(const VPNSettings &settings);

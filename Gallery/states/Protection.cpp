@@ -137,7 +137,7 @@ TEST_F(Protection, Sites)
     show(localized("protection_sites_empty"), "empty");
 }
 
-/// Also says what a frame costs the loop, in processor time.
+/// Besides the picture, this prints what a frame costs the loop, in processor time.
 TEST_F(Protection, AsManySitesAsAreKept)
 {
     blockMuch(DNSBlockedSitesStore::maxEntries);

@@ -42,7 +42,7 @@ public:
         set(key, value ? QVariant::fromValue(*value) : QVariant());
     }
     void remove(const QString &key);
-    /// In one step.
+    /// Removes all of them in one step.
     void removeAll(const QStringList &keys);
 
     /// Puts what `change` makes of the value in its place; nothing removes it. No other process writes

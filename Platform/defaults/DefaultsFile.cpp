@@ -6,10 +6,11 @@
 
 namespace {
 
-/// For programs that write at the same time.
+/// How long a program waits for another one that is writing.
 constexpr auto patience = std::chrono::milliseconds(5000);
 
-/// Of setting up, which a plain error ends only when the table is not as we made it, and an abort when the check fails.
+/// Whether the file is damaged, by the result of setting it up: a plain error comes only from a table that is not as
+/// we made it, and an abort from a failed check.
 bool isDamage(int result)
 {
     return result == SQLITE_CORRUPT || result == SQLITE_NOTADB || result == SQLITE_ERROR || result == SQLITE_ABORT;
@@ -96,7 +97,7 @@ int DefaultsFile::openInPlaceOfDamaged(const QString &path)
     return open(path);
 }
 
-/// In memory, and without a byte being written beside the file.
+/// Works on a copy in memory. Not a byte is written beside the file.
 void DefaultsFile::openCopyOf(const QString &path)
 {
     isCopy_ = true;

@@ -24,7 +24,7 @@ public:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 Q_SIGNALS:
-    /// For main(), which leaves the loop then.
+    /// The program may end: main() leaves the loop.
     void decided();
     /// The program goes on.
     void declined();

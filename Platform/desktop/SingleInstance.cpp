@@ -13,7 +13,7 @@ SingleInstance::SingleInstance(const QString &name) : place_(placeOf(name) + ".s
     lock_.tryLock(0);
     if (!isFirst())
         return;
-    // What a crashed instance left behind.
+    // A crashed instance leaves its socket behind.
     QLocalServer::removeServer(place_);
     server_.setSocketOptions(QLocalServer::UserAccessOption);
     connect(&server_, &QLocalServer::newConnection, this, &SingleInstance::receive);

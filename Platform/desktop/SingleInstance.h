@@ -13,7 +13,7 @@ class SingleInstance : public QObject {
 public:
     explicit SingleInstance(const QString &name);
 
-    /// Also where no lock can be had at all.
+    /// True as well where no lock can be had at all.
     bool isFirst() const { return lock_.error() != QLockFile::LockFailedError; }
     /// Without links the first instance is asked to show itself.
     bool handOver(const QStringList &links) const;

@@ -52,7 +52,7 @@ std::optional<QByteArray> Files::read(const QString &path)
 bool Files::replace(const QString &path, const QByteArray &content)
 {
     makeFolder(QFileInfo(path).path());
-    // Has no name until all of it is on the disk, so that a killed writer leaves nothing behind.
+    // The file has no name until all of it is on the disk, so that a killed writer leaves nothing behind.
     QSaveFile file(path);
     // commit() overlooks a failure of its own flush, and would put an empty file in place.
     const bool isWritten = file.open(QFile::WriteOnly) && file.setPermissions(ownerOnly)

@@ -182,7 +182,7 @@ void Exchange::describeWay(const Way &way)
         append(way_, url_.host(QUrl::FullyEncoded) + ':' + port + ':' + addresses.join(','));
         curl_easy_setopt(transfer_, CURLOPT_RESOLVE, way_);
     }
-    // Of this, the first address of a family gets a half, so that there is time for others.
+    // The first address of a family gets half of this limit, so that there is time for others.
     const auto ipv4 = std::ranges::count(way.addresses, QAbstractSocket::IPv4Protocol, &QHostAddress::protocol);
     const bool hasReserve = ipv4 > 1 || way.addresses.size() - ipv4 > 1;
     const auto limit = hasReserve ? std::min<Seconds>(longestSilence_, 10s) : longestSilence_;

@@ -54,10 +54,11 @@ public:
         return dropped;
     }
 
-    /// For the few records that do more than take their fields as they come.
+    /// Whether the record is being read. Few records need to know: those that do more than take their fields as they
+    /// come.
     bool isReading() const { return reading_; }
 
-    // For the codec.
+    // These two are for the codec.
     bool isWhole() const { return whole_; }
     const QJsonObject &written() const { return object_; }
 

@@ -46,10 +46,11 @@ public:
     KeychainStatus remove(const KeychainItem &item);
 
     // For the application alone: a tunnel or a widget has nobody to ask.
-    /// Before a secret is saved: lets the desktop ask the person for the password when the keychain is locked, and
+    /// Call this before a secret is saved. It lets the desktop ask the person for the password of a locked keychain,
+    /// and
     /// makes one where there is none. All who wait share one question.
     Task<KeychainStatus> unlock();
-    /// Before a secret is read: unlocks only when we have put that one there.
+    /// Call this before a secret is read. It unlocks only when we have put that secret there.
     Task<> openFor(KeychainItem item);
 
 protected:

@@ -32,7 +32,7 @@ struct NetworkPath {
     };
 
     Status status = Status::Unsatisfied;
-    /// Those that lead out, the preferred one first.
+    /// The interfaces that lead out, the preferred one first.
     QList<Interface> interfaces;
     bool supportsIPv6 = false;
     /// The person pays for the traffic.

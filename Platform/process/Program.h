@@ -29,7 +29,7 @@ struct Program {
     QString machineModel;
     /// Always three numbers, "12.5.0".
     QString osVersion;
-    /// As the system writes it, "12".
+    /// The same version as the system writes it, "12".
     QString reportedOSVersion;
     QString computerName;
     /// The most wanted first, "de-DE", "en"; never empty.

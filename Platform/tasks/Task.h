@@ -152,7 +152,7 @@ namespace tasks {
 
 using Closure = std::unique_ptr<void, void (*)(void *)>;
 
-/// Without the closure's type, since every coroutine is dear to compile.
+/// The closure's type is left out, since every coroutine is dear to compile.
 template <class T> Task<T> runClosure(Closure closure, Task<T> (*call)(void *))
 {
     co_return co_await call(closure.get());

@@ -158,7 +158,7 @@ bool Wait::suspend(TaskState &who)
         targetTask_->cancelled_ |= who.cancelled_;
         who.next_ = targetTask_->self();
     } else if (who.cancelled_ && onCancel_ == OnCancel::WakeUp) {
-        // In a later turn, or a task that polls would keep the loop to itself.
+        // It goes on in a later turn, or a task that polls would keep the loop to itself.
         cutShort_ = true;
         who.stepLater();
         return true;

@@ -16,7 +16,7 @@ public:
     std::exception_ptr error() const { return error_; }
 
 protected:
-    /// Those who wait go on in a later turn of the loop, in the order in which they came.
+    /// Whoever waits goes on in a later turn of the loop, in the order in which they came.
     void end(std::exception_ptr error);
 
 private:

@@ -8,7 +8,7 @@ public:
     static TestBrowser &shared() { return static_cast<TestBrowser &>(ContentBlockers::shared()); }
 
     bool isInstalled = true;
-    /// As when an administrator has locked the settings.
+    /// The browser takes no lists, as when an administrator has locked its settings.
     bool refuses = false;
     bool blocks = true;
     QStringList lists;

@@ -20,7 +20,7 @@ public:
     /// The port on loopback where every connection through the tunnel ends; none is there by default.
     quint16 port = 1;
 
-    /// From the first start on.
+    /// Set from the first start on.
     Listener *listener = nullptr;
     QStringList documents;
     /// What the listener gave as the profile's configuration, at each start.

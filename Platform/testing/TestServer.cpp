@@ -30,7 +30,7 @@ class TestServer::Connection : public QObject {
 public:
     Connection(TestServer &server, QTcpSocket *socket) : QObject(socket), server_(server), socket_(*socket)
     {
-        // Or an answer waits for an acknowledgement in real time, while a test's clock runs past every limit.
+        // Otherwise an answer waits for an acknowledgement in real time, while a test's clock runs past every limit.
         socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
         connect(socket, &QTcpSocket::readyRead, this, &Connection::read);
         connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);

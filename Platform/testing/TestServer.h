@@ -49,7 +49,7 @@ public:
     /// What `url` holds of a received request is its path and query.
     std::function<TestAnswer(const Request &)> answer = [](const Request &) { return TestAnswer(); };
     QList<Request> requests;
-    /// Those that arrived, and those that got as far as TLS was agreed on.
+    /// The connections that arrived, and those that got as far as TLS was agreed on.
     int arrivals = 0;
     int connections = 0;
 

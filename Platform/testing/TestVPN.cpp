@@ -104,7 +104,7 @@ void TestVPN::send(const VPNRequest &request, Promise<VPNAnswer> answer)
     calls << textOf(request.operation);
     if (failingCalls.contains(calls.last()))
         return answer.finish(VPNAnswer{failingCalls[calls.last()]});
-    // As over the bus, nothing happens inside the call.
+    // Nothing happens inside the call, as over the bus.
     tasks_.start([=, this]() -> Task<> {
         auto &unanswered = running().unanswered;
         const auto place = unanswered.insert(unanswered.end(), answer);

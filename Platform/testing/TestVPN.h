@@ -17,7 +17,7 @@ public:
 
     /// A profile that an earlier run has left.
     VPNProfile add(const VPNSettings &settings);
-    /// As they are stored now.
+    /// The profiles as they are stored now.
     QList<VPNProfile> profiles();
 
     /// What the person answers; with nothing the question stays open until answer().
@@ -70,7 +70,7 @@ public:
     void killExtension();
     /// The extension ends with it. As on the bus, the next call starts it anew, or else the client a second later.
     void killService();
-    /// Of the first profile.
+    /// The status of the first profile.
     TunnelStatus status();
 
 protected:

@@ -61,7 +61,7 @@ public:
 
     /// Empty for an engine without a device.
     virtual QString deviceName() const = 0;
-    /// Since the last start.
+    /// Both count from the last start.
     virtual quint64 receivedBytes() const = 0;
     virtual quint64 sentBytes() const = 0;
     /// Where to connect in order to reach a TCP port through the tunnel: the target itself where routes lead there.

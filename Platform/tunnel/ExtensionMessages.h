@@ -8,9 +8,9 @@
 /// A program's start, stop, sendMessage or traffic, as the service hands it on.
 struct ExtensionOrder {
     VPNRequest request;
-    /// Of a start.
+    /// The profile to start; only a start has one.
     VPNSettings profile;
-    /// Of the two that are answered.
+    /// The number that the answer repeats; only sendMessage and traffic have one.
     int question = 0;
 
     void fields(JsonFields &json);

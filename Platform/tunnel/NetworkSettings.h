@@ -6,7 +6,7 @@ class JsonFields;
 
 /// How an engine has set up its device. They are kept with the tunnel's state; nobody but the engine applies them.
 struct NetworkSettings {
-    /// Those of one address family, in CIDR notation.
+    /// The settings of one address family, in CIDR notation.
     struct IP {
         QStringList addresses;
         QStringList includedRoutes;

@@ -27,7 +27,7 @@ void liveAsLongAsTheService()
 {
     for (const int signal : {SIGTERM, SIGINT, SIGHUP, SIGPIPE})
         std::signal(signal, [](int) {});
-    // For a loop that hangs, and never sees the line close.
+    // A loop that hangs never sees the line close. The alarm ends it.
     std::signal(SIGUSR1, [](int) { alarm(5); });
     prctl(PR_SET_PDEATHSIG, SIGUSR1);
 }

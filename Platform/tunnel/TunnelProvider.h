@@ -42,7 +42,7 @@ public:
     /// The reply to a program's message. Several may be open at once.
     virtual Task<std::optional<QByteArray>> handleMessage(QByteArray message) = 0;
 
-    /// Those of TunnelEngine::shared().
+    /// Both answer for TunnelEngine::shared() unless they are overridden.
     virtual QString deviceName() const;
     virtual TunnelTraffic traffic() const;
 };

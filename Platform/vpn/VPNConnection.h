@@ -30,7 +30,7 @@ public:
     /// Ends when the service has taken the start, not when the tunnel is up: the status tells that. The start
     /// waits until an old tunnel is down, and changes nothing for one that is active. Throws VPNError.
     Task<> start(TunnelOptions options = {});
-    /// Also holds on-demand back until the next start, 60 s at most.
+    /// Stops the tunnel, and holds on-demand back until the next start, 60 s at most.
     void stop(StopReason reason = StopReason::userInitiated);
 
     /// The running extension's reply, which may be none. Has no time limit of its own. Throws VPNError when no

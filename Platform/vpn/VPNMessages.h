@@ -46,7 +46,7 @@ struct VPNRequest {
 
     Operation operation{};
     QString profile;
-    /// Of a save: see VPNProfile::changes().
+    /// What a save changes: see VPNProfile::changes().
     QJsonObject changes;
     TunnelOptions options;
     int reason = 0;
@@ -54,7 +54,7 @@ struct VPNRequest {
     QString message;
     /// The extension to activate.
     std::optional<QString> provider;
-    /// Of a new profile's save.
+    /// What to ask the person before a new profile is saved.
     std::optional<PermissionRequest> permission;
 
     void fields(JsonFields &json);

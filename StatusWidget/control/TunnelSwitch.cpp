@@ -48,7 +48,7 @@ Task<bool> startTunnel(VPNConnection *tunnel)
     }
 }
 
-/// For a wish that the VPN service can't read, and would knock against.
+/// The VPN service may be unable to read the wish, and would go on starting the tunnel against it.
 Task<> disarmOnDemand()
 {
     try {

@@ -27,7 +27,7 @@ namespace {
 
 class Widget : public testing::Test {
 protected:
-    /// As the application leaves things for a signed-in person.
+    /// Leaves everything as the application does for a signed-in person.
     Widget()
     {
         world.vpn.add({.name = "TaviLink", .provider = "com.tavione.vpn.zuriru"});

@@ -10,10 +10,10 @@
 namespace {
 
 constexpr auto snapshotTrustWindow = 8s;
-/// Until the next ask: after a snapshot that was trusted, and after a lookup.
+/// How long after a snapshot that was trusted the widget looks for itself.
 constexpr auto verifyAfter = 30s;
 constexpr auto refreshInterval = 1800s;
-/// Until then traffic may still take the old way.
+/// For so long after a change, traffic may still take the old way.
 constexpr auto settleTime = 3s;
 
 WidgetState stateOf(const VPNConnection *tunnel)

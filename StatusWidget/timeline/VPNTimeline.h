@@ -43,12 +43,12 @@ private:
 
     std::optional<VPNWidgetSnapshot> snapshot_;
     bool isSignedIn_ = false;
-    /// Once the VPN service has been asked.
+    /// True once the VPN service has been asked.
     bool knowsTunnel_ = false;
     VPNConnection *tunnel_ = nullptr;
     bool isLookingUp_ = false;
     bool isSettling_ = false;
-    /// Until a VPN service that didn't answer is asked again; it grows with each silence.
+    /// How long to wait before a VPN service that didn't answer is asked again; it grows with each silence.
     Seconds retryPause_{};
 
     Timer nextAsk_;

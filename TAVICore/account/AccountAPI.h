@@ -6,7 +6,7 @@
 /// The person's account at the service.
 namespace api {
 
-/// Also kept for the next start; see AccountCaches.h.
+/// The profile is kept for the next start too; see AccountCaches.h.
 Task<APIUserProfile> fetchProfile();
 Task<APIUserProfile> updateProfile(UpdateProfileRequest profile);
 Task<> deleteAccount();

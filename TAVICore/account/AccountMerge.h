@@ -5,7 +5,7 @@
 /// What a merge of two accounts means for this device.
 struct AccountMergeOutcome {
     std::optional<bool> merged;
-    /// From now on this device's own.
+    /// This device's own token from now on.
     std::optional<QString> token;
     std::optional<APIUserProfile> user;
     std::optional<qint64> survivorUserId;

@@ -11,7 +11,7 @@ Task<> removeDevice(QString deviceId);
 
 Task<> registerDevice(QString fcmToken, DeviceRegistrationInfo deviceInfo);
 Task<> unregisterDevice(QString fcmToken);
-/// For an account that has just been left, by its own token.
+/// Takes the device off an account that has just been left, with that account's token.
 Task<> unregisterDevice(QString fcmToken, QString authToken);
 Task<> updateDeviceLanguage(QString fcmToken, QString language);
 Task<> reportNotificationPermission(NotificationPermissionPayload permission);

@@ -37,7 +37,7 @@ Task<AuthResponse> registerAccount(QString email, QString password, std::optiona
 Task<LinkAccountResponse> linkWithApple(QString identityToken, std::optional<QString> email);
 Task<LinkAccountResponse> linkWithGoogle(QString idToken);
 Task<AuthByConfigTokenResponse> authByConfigToken(QString configToken);
-/// With a code that another device shows, scanned or typed.
+/// Signs in with a code that another device shows, scanned or typed.
 Task<AuthResponse> loginWithQR(std::optional<QString> token, std::optional<QString> shortCode);
 
 } // namespace api

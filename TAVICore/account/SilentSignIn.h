@@ -7,7 +7,7 @@ struct AuthResponse;
 
 struct SilentSignInOptions {
     QString platform = "macos";
-    /// For the request, beyond the client's own.
+    /// A limit for the request, besides the client's own.
     std::optional<Seconds> limit;
 };
 

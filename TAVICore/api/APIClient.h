@@ -16,9 +16,9 @@ struct APIOptions {
     /// A 401 may answer what the person entered: it is believed once a fresh token has been tried, and ends no
     /// session.
     bool signsIn = false;
-    /// On connections of its own, so that the answer shows the way that traffic takes at this moment.
+    /// Sends the request on a new connection, so that the answer shows the way that traffic takes at this moment.
     bool freshSession = false;
-    /// In place of the session's.
+    /// Takes the place of the session's policy.
     std::optional<CachePolicy> cachePolicy;
     /// Statuses other than 2xx that are no error to this operation; see exchange().
     QList<int> alsoReads;
@@ -33,7 +33,7 @@ public:
 
     // The token of the signed-in person.
     std::optional<QString> getAuthToken() const;
-    /// For a sign-in. False when the keychain did not take it.
+    /// Keeps the token of a sign-in. False when the keychain did not take it.
     bool saveAuthToken(const QString &token, std::source_location caller = std::source_location::current());
     void clearAuthToken();
     /// Trades the token for a new one, or joins the trade that runs. Whether that succeeded.

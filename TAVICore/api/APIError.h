@@ -22,7 +22,7 @@ public:
         NetworkError,
         InvalidResponse,
         DecodingError,
-        /// Of the account and its sign-in.
+        /// From here on, the kinds concern the account and its sign-in.
         Unauthorized,
         AccountNotAllowed,
         DeviceLimitReached,
@@ -59,7 +59,7 @@ public:
     std::optional<EmailCodeMergePreview> preview;
     std::exception_ptr cause;
 
-    /// For the person, in the language of the moment.
+    /// What the person is told, in the language of the moment.
     QString errorDescription() const;
     std::optional<URLError> underlyingURLError() const;
     /// What was sent contradicts what the service has.

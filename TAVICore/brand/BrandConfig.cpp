@@ -47,7 +47,7 @@ struct CurrentBrand {
 
 } // namespace
 
-/// As hosts are compared; what is no name, as an address in brackets, stays.
+/// The host in the form in which hosts are compared. What is no name, such as an address in brackets, stays as it is.
 static QString encodedHost(const QString &host)
 {
     const auto name = QUrl::toAce(host);

@@ -19,5 +19,5 @@ bool isServiceAccountConfig(const QString &config);
 
 QList<VPNEndpoint> builtInServiceEndpoints();
 QString serviceChannelConfig(const VPNEndpoint &endpoint);
-/// That of the first endpoint; empty without an account.
+/// The configuration of the first endpoint; empty without an account.
 QString builtInServiceChannelConfig();

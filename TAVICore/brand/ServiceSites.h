@@ -3,7 +3,7 @@
 /// Where the service is found on the web and in a messenger. Each is a list among a deployment's settings, in lower
 /// case here, and may be empty.
 struct ServiceSites {
-    /// That of the brand's website, without "www.".
+    /// The domain of the brand's website, without "www.".
     static QString websiteDomain();
     /// "ServiceDomains", with all that lies below them; without the setting, the website's.
     static QStringList domains();

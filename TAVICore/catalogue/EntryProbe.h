@@ -45,7 +45,7 @@ public:
     static std::optional<QList<Answer>> answers(const QByteArray &reply);
     /// How long the tunnel may take for its reply.
     static Seconds replyTimeout(const QList<Target> &targets);
-    /// Those that the stored entries name: the tunnel probes nothing else.
+    /// The targets that the stored entries name: the tunnel probes nothing else.
     static QList<Target> allowed(const QList<Target> &targets, const VPNEntriesBlock &block);
     /// Probes past the tunnel, as only the tunnel itself can while it is up.
     static Task<QByteArray> answer(QList<Target> targets);

@@ -59,7 +59,8 @@ public:
         }
     }
 
-    /// Those that have failed last, the oldest failure first; the others by tier, in each the remembered ones first.
+    /// Steps that have failed come last, the oldest failure first; the others by tier, in each the remembered ones
+    /// first.
     std::vector<EntryWalk::Step> sorted()
     {
         std::ranges::stable_sort(

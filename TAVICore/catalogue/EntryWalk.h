@@ -18,7 +18,7 @@ public:
         /// Has failed lately, and not carried a tunnel since: it comes after all that haven't.
         bool hasFailed = false;
 
-        /// As VPNEntries::goodStepKey() makes it, and what a probe's answer names: the address and the server name.
+        /// The key of VPNEntries::goodStepKey(), and what a probe's answer names: the address and the server name.
         QString key, probeKey;
         void makeKeys();
     };
@@ -73,7 +73,7 @@ public:
     bool hasNetworkAnswered() const { return hasNetworkAnswered_; }
 
     /// A step to be retried; else an untried one of the first tier: one that answered, was not probed, was late.
-    /// Those that have failed come after all tiers, and dead ones last. With `beginsWithChoice` the first step is one
+    /// Steps that have failed come after all tiers, and dead ones last. With `beginsWithChoice` the first step is one
     /// of the chosen location even so, unless they all refused their probes on a network that answers.
     std::optional<Step> next(bool beginsWithChoice = false) const;
     void markTried(const Step &step);

@@ -24,7 +24,7 @@ public:
     /// Off until the program switches it on at its start: no block is stored or used.
     bool enabled = false;
 
-    /// As it was saved, without its credentials.
+    /// The block as it was saved, without its credentials.
     std::optional<VPNEntriesBlock> storedBlock() const;
     /// The block with its credentials; nothing when either is missing.
     std::optional<VPNEntriesBlock> current() const;

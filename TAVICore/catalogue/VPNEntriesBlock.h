@@ -80,7 +80,7 @@ struct VPNEntriesBlock {
     QList<qint64> relayDrain;
 
     std::optional<VPNEntry> entry(qint64 id) const;
-    /// Those that `order` leaves out come last.
+    /// All entries in their order; those that `order` leaves out come last.
     QList<VPNEntry> inOrder() const;
     bool speaksH3(qint64 entryId) const { return quic.contains(entryId); }
 

@@ -30,7 +30,7 @@ public:
     /// Refuses a protected one.
     void removeSubscription(const QString &id);
     /// Fetches what the sources give now, and asks the service for the account's own where it isn't known.
-    /// Those that don't answer stay as they are.
+    /// Sources that don't answer stay as they are.
     Task<> refreshSubscriptionFromServer();
 
     QStringList getThirdPartyConfigs() const;
@@ -42,7 +42,7 @@ public:
     bool hasPersonalConfigOnRecord() const;
     /// Keeps the sources and forgets what they gave.
     void clearCachedConfigs();
-    /// For another account, or to begin anew.
+    /// Forgets all sources and what they gave, for another account or to begin anew.
     void clearAllForCacheReset();
 
     /// The token in the address of a source of the service: ".../subscription/TOKEN".

@@ -10,12 +10,12 @@ struct BypassSettings {
     QStringList zones;
     QStringList sites;
     QStringList domains;
-    /// Those of `domains` that are switched off, yet kept.
+    /// The ones of `domains` that are switched off, yet kept.
     QStringList domainsOff;
     /// False after reading from a service that doesn't know `domainsOff`.
     bool hasDomainsOffField = false;
 
-    /// Until the person or the service says otherwise.
+    /// What counts until the person or the service says otherwise.
     static BypassSettings defaultSettings() { return {.zones = {"ru", "рф"}}; }
 
     void fields(JsonFields &json);

@@ -32,7 +32,7 @@ Task<AcquisitionResponse> api::sendAcquisitionServerSide(QString rawToken, QStri
     return post<AcquisitionResponse>("/acquisition", body);
 }
 
-/// For what the service may miss.
+/// Sends a report that the service may miss.
 static Task<> tell(QString path, QJsonObject report)
 {
     try {

@@ -10,7 +10,7 @@
 
 namespace {
 
-/// As a service of the world it is made, and so logged, once.
+/// The world makes it once, and so the error is logged once.
 struct MissingPinsNotice {
     MissingPinsNotice()
     {

@@ -15,7 +15,7 @@ namespace {
 constexpr auto addressKey = "cachedPublicIP_v3";
 constexpr auto infraKey = "vpn_infra_ips_v1";
 constexpr auto lifetime = 1800s;
-/// Of the sources that nobody on the way can falsify.
+/// The start that the sources get whose answer nobody on the way can falsify.
 constexpr auto headStart = 1.5s;
 
 bool isVPNActive()

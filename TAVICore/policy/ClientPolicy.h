@@ -77,9 +77,9 @@ public:
 
     /// The budget of replacement nodes asked for in a row. False when it is used up.
     static bool takeReplacementAsk(const Log &log);
-    /// For an ask that ended without the service's verdict.
+    /// Gives one ask back, when it ended without the service's verdict.
     static void refundReplacementAsk();
-    /// For a tunnel that has proved usable.
+    /// Gives that budget back whole, when a tunnel has proved usable.
     static void resetReplacementChain();
     /// Gives both budgets back whole, so that the next account starts afresh.
     static void forgetBudgets();

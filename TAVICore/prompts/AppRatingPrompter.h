@@ -10,7 +10,7 @@ enum class AppRatingAppKind { taviVpn, velmora };
 struct AppRatingEvent {
     enum Kind { vpnConnectedSuccessfully, messageSent, callCompleted, vpnDisconnectFailure, callFailed };
     Kind kind;
-    /// Of a completed call.
+    /// How long a completed call was.
     Seconds duration = 0s;
 
     bool isNegative() const { return kind == vpnDisconnectFailure || kind == callFailed; }

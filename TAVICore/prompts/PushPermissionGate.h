@@ -12,9 +12,9 @@ public:
     explicit PushPermissionGate(QString variant = "vpn");
     static PushPermissionGate &shared();
 
-    /// As the last refresh found it.
+    /// The permission as the last refresh found it.
     Published<NotificationPermission> status;
-    /// Until the person answers, or the permission is no longer denied.
+    /// True until the person answers, or the permission is no longer denied.
     Published<bool> shouldShowReminder;
 
     std::function<void(const QString &event)> analyticsLogger = [](const QString &) {};

@@ -21,9 +21,9 @@ struct PushReminderConfig {
     /// By application ("vpn", "messenger"), then by language.
     QMap<QString, QMap<QString, QString>> texts;
 
-    /// With texts of our own, for as long as the service has sent none.
+    /// The reminder with texts of our own, which counts for as long as the service has sent none.
     static PushReminderConfig builtIn();
-    /// In English where the language is missing, and else in any.
+    /// The text in this language, or else in English, or else in any.
     std::optional<QString> bodyText(const QString &variant, const QString &language) const;
 
     bool operator==(const PushReminderConfig &) const = default;

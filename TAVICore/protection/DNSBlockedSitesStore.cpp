@@ -20,7 +20,7 @@ static std::optional<QString> path()
 
 static void sortNewestFirst(Sites &sites)
 {
-    // Those of one batch keep their order from one reading to the next.
+    // The sites of one batch keep their order from one reading to the next.
     std::ranges::sort(sites, [](const DNSBlockedSite &a, const DNSBlockedSite &b) {
         return std::tie(b.lastAt, a.domain, a.code) < std::tie(a.lastAt, b.domain, b.code);
     });

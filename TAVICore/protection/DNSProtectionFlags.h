@@ -6,6 +6,6 @@ struct DNSProtectionState;
 struct DNSProtectionFlags {
     static void save(const DNSProtectionState &state);
     static void clear();
-    /// Unless the last state said that the account has none, or that all categories are off.
+    /// False only when the last state said that the account has no protection, or that all categories are off.
     static bool mayBeProtected();
 };

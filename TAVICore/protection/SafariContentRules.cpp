@@ -23,7 +23,7 @@ QStringList exemptDomains(const TunnelRules &tunnel, Blocker blocker)
     return domains;
 }
 
-/// Those of single countries first: what finds no room is taken from the end.
+/// The domains of single countries come first, since what finds no room is taken from the end.
 QStringList blockedDomains(const QList<SafariContentRules::Rule> &rules, Blocker blocker, const QStringList &offCodes,
                            const QSet<QString> &exempt)
 {

@@ -89,7 +89,7 @@ TEST_F(ReplacementAskTest, TheDirectAddressIsTheOnlyWayWhenThereIsOne)
 
 TEST_F(ReplacementAskTest, AnAnswerAfterAChangeOfAccountIsNobodys)
 {
-    // As another program would do it.
+    // Another program changes the account.
     beforeAnswer = [](const QString &path) {
         if (path == "/list")
             SharedAuthKeychain::saveUser(2, {}, {});

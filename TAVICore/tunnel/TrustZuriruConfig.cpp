@@ -45,7 +45,7 @@ std::optional<TrustZuriruConfig> TrustZuriruConfig::parse(const QString &uri)
     const auto link = ConfigLink::parse(uri);
     if (!link)
         return std::nullopt;
-    // Of several items of one name the last counts.
+    // The last of several items of one name counts.
     QHash<QString, QString> query;
     for (const auto &[name, value] : link->query)
         query.insert(name, value);

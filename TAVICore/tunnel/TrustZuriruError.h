@@ -7,7 +7,7 @@ struct TrustZuriruError : std::exception {
         configurationError,
         connectionFailed,
         invalidState,
-        // Without a message.
+        // This one has no message.
         frameworkNotAvailable,
         invalidUri,
     };

@@ -25,7 +25,7 @@ struct ZuriruEntryRecord {
     /// Probes all addresses of the link at once, past the tunnel, and notes each outcome as it comes, until the
     /// record is cleared or another run begins.
     static Task<> probeEntries(QString uri);
-    /// Until the probes of the last start have ended, 6.5 s at most.
+    /// Waits until the probes of the last start have ended, 6.5 s at most.
     static Task<> waitForEntryProbe();
 
     static void writeLastEntry(const SelectedEntry &entry);

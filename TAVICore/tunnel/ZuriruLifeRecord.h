@@ -4,7 +4,7 @@
 // finds it open knows that the run before was killed or crashed; the application reports these deaths.
 
 void markZuriruStarted();
-/// With the number of the stop reason; a start that failed has none.
+/// Takes the number of the stop's reason; a start that failed has none.
 void markZuriruStopped(std::optional<int> reason);
 
 /// The number of the last stop's reason, as text; nothing unless the last run ended with a stop.

@@ -11,11 +11,11 @@
 
 /// How such a request travels: to the service's direct address when one is stored, and otherwise over its hosts.
 struct ZuriruTransport {
-    /// For the whole exchange at the direct address.
+    /// How long the whole exchange at the direct address may take.
     Seconds directLimit = 12s;
     Seconds idleLimit = 12s;
     Seconds totalLimit = 20s;
-    /// In place of the program's own; see APIHosts::route.
+    /// Takes the place of the program's own route; see APIHosts::route.
     std::optional<Route> route;
     /// When set, a direct address that fails is told here, and the hosts are tried after all.
     ClientPolicy::Log fallBack;

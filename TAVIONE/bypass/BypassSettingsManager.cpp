@@ -34,7 +34,7 @@ bool hasLocalChanges()
     return Defaults::standard().get(localChangesKey, false);
 }
 
-/// As the service has them for somebody who never chose.
+/// Whether these are the settings that the service has for somebody who never chose.
 bool isBlank(const BypassSettings &settings)
 {
     return !settings.enabled && (settings.zones + settings.sites + settings.domains + settings.domainsOff).isEmpty();

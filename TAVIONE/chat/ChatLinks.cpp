@@ -5,7 +5,7 @@
 
 namespace {
 
-/// Of none, nothing matches.
+/// A pattern for any of the texts. Without texts it matches nothing.
 QString anyOf(QStringList texts)
 {
     for (auto &text : texts)

@@ -28,7 +28,7 @@ bool isListEmpty()
     return VPNConfig::rowsOf(SubscriptionStore::shared()).isEmpty();
 }
 
-/// Has worked only when there is something to list.
+/// A repair has worked only when there is something to list.
 Task<bool> runRepair(bool clearsCache)
 {
     if (clearsCache) {

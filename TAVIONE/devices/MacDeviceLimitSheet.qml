@@ -10,7 +10,7 @@ Sheet {
     /// The explanation.
     property string text
 
-    /// After `dismissed`.
+    /// Comes after `dismissed`.
     signal retried()
     signal deviceRemoved()
 

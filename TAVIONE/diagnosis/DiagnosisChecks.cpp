@@ -24,7 +24,7 @@
 
 namespace {
 
-/// For waits whose end is a finding of its own, before the limit makes it a plain failure.
+/// A wait whose end is a finding of its own must end before the probe does, which would count as a plain failure.
 constexpr auto innerLimit = probeLimit - 1s;
 
 bool isTunnelUp()
@@ -88,7 +88,7 @@ QString serverNameOf(const QString &host)
 
 Task<Finding> takesDatagram(QString host, quint16 port)
 {
-    // As large as the first packet of QUIC, which some networks single out.
+    // The datagram is as large as the first packet of QUIC, which some networks single out.
     co_await sendDatagram(host, port, QByteArray(1200, '\0'), 1s, Route::OutsideTunnel);
     co_return Finding::passed();
 }

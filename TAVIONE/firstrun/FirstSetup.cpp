@@ -28,7 +28,7 @@ bool isSignedIn()
     return CurrentAccount::shared().isSignedIn();
 }
 
-/// Also for a returning person, whom the gate leaves it empty.
+/// Makes the source of the service's configurations. The gate leaves it empty for a returning person.
 void makeProtectedSource()
 {
     auto &store = SubscriptionStore::shared();

@@ -44,7 +44,7 @@ Task<bool> MacQuitCoordinator::confirmQuitWhileConnected()
         == 0;
 }
 
-/// Until the tunnel is down, or for six seconds.
+/// Waits until the tunnel is down, or for six seconds.
 Task<> MacQuitCoordinator::disconnect()
 {
     const Promise<> done;

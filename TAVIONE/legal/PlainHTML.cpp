@@ -19,7 +19,7 @@ int spanOf(const QString &kind, const QString &written)
     return 1;
 }
 
-/// Those that are kept, with their quotes closed whatever they hold.
+/// The attributes that are kept, with their quotes closed whatever they hold.
 QString attributesOf(const QString &tag, const QString &written)
 {
     static const QRegularExpression link(R"(\shref\s*=\s*["']?\s*((?:https?://|mailto:)[^"\s]*?)'?(?:["\s]|\z))",
@@ -118,7 +118,7 @@ private:
         return before + '<' + tag + attributesOf(tag, attributes) + '>';
     }
 
-    /// With all that is open within it.
+    /// Closes the tag, and all that is open within it.
     QString close(const QString &tag)
     {
         QString ends;
@@ -129,7 +129,7 @@ private:
     }
 
     QStringList open_;
-    /// Of the tables that are open.
+    /// The grids of the tables that are open.
     QList<Grid> grids_;
     qsizetype cells_ = 0;
 };

@@ -3,7 +3,7 @@ import TAVIUIKit
 
 /// Shows the screens that the service sends in the window in which it stands. Only their own buttons close them.
 BottomSheet {
-    /// For another sheet of the window.
+    /// Whether the screen has to wait for another sheet of the window.
     property bool waits: false
 
     value: MacBottomSheetHost.presents && !waits

@@ -12,7 +12,7 @@ Sheet {
     property int kind: ProblemSheet.Generic
     readonly property bool offersRetry: kind === ProblemSheet.PersonalConfig
 
-    /// After `dismissed`.
+    /// Comes after `dismissed`.
     signal retried()
 
     minimumWidth: 380

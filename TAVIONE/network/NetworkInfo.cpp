@@ -9,7 +9,7 @@ bool isReal(const QString &kind)
     return kind != "none" && kind != "other";
 }
 
-/// Neither one of our own tunnel, nor one that only stands in for a real address.
+/// False for an address of our own tunnel, and for one that only stands in for a real address.
 bool tellsOfAnotherVPN(const QHostAddress &address)
 {
     static const QHostAddress ours[] = {QHostAddress("10.0.0.2"), QHostAddress("172.19.0.1")};

@@ -17,7 +17,7 @@ constexpr auto policyKey = "networkPolicy";
 constexpr auto fetchedAtKey = "networkPolicyFetchedAt";
 constexpr auto lifetime = 24h;
 
-/// As the engine takes them: "tcp://192.0.2.1:53".
+/// The resolvers in the form that the engine takes: "tcp://192.0.2.1:53".
 QStringList upstreamsOf(const LimitedDns &dns)
 {
     const auto protocol = dns.protocol.value_or("").toLower();

@@ -8,7 +8,7 @@ import TAVIUIKit
 Item {
     id: view
 
-    /// In the main window.
+    /// Whether the view has the room of the main window.
     property bool roomy
     readonly property color tint: [Theme.tertiaryText, Theme.warningAccent, Theme.successAccent, Theme.errorAccent][viewModel.look]
 

@@ -15,7 +15,7 @@
 
 namespace {
 
-/// Of panel and main window together.
+/// Panel and main window count their visits together.
 struct Visits {
     int count = 0;
 };

@@ -7,7 +7,7 @@ import TAVIUIKit
 LazyRow {
     id: row
 
-    /// At the other end of its section's title.
+    /// What stands at the other end of its section's title.
     property string trailing
     property real rowHeight: 62
     default property alias parts: parts.data

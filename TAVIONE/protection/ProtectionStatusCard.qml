@@ -7,7 +7,7 @@ import TAVIUIKit
 ProtectionCard {
     id: card
 
-    /// Of ProtectionContentModel.
+    /// A phase of ProtectionContentModel.
     property int phase
     property string title
     property string detail

@@ -93,7 +93,7 @@ DesktopWindow &MacWindowManager::show(Kind kind, const QVariantMap &properties)
             Telemetry::screen("vpn");
     }
     window->present();
-    // Not when it gets the focus, which may follow the mouse.
+    // This is not done when the window gets the focus, which may follow the mouse.
     if (kind == Main)
         close(Settings);
     return *window;

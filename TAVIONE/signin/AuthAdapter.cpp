@@ -162,7 +162,7 @@ AuthAdapter::AuthAdapter()
         if (BrandInfo::isPartnerAuth() && !isUnderWay(renewing_))
             renewing_ = tasks_.start(renewPartnerSession());
     }));
-    // Not for a session that the launch finds: the first activation follows, but only after the consent.
+    // The session that a launch finds is left to the first activation, which comes only after the consent.
     observations_.push_back(observe<AuthTokenSaved>([this] { learnDeviceRow(); }));
     observations_.push_back(observe<AccountIdentitySwitched>([this] { learnDeviceRow(); }));
 }

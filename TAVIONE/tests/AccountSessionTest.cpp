@@ -102,7 +102,7 @@ TEST_F(AccountSession, AReplacedTokenIsComparedUntilItsOwnerIsKnown)
     replaceBy("bob@example.org");
     EXPECT_EQ(switches, 0);
 
-    // As the account's tab does when it has loaded the profile.
+    // The account's tab stores this when it has loaded the profile.
     KeychainHelper::shared().saveUserInfo(replyFor("bob@example.org").user->id, "bob@example.org", {});
     const AccountEpoch ofAnn;
     service.troubles.clear();

@@ -7,7 +7,7 @@
 
 namespace {
 
-/// With a service that says just what a test wants.
+/// The service says just what a test wants.
 class CardsTest : public testing::Test {
 protected:
     CardsTest()

@@ -205,7 +205,7 @@ TEST_F(ConnectFlowTest, ATunnelThatRoseWhileTheConnectPreparedIsNotTakenForItsOw
         service.troubles = {{.path = "/vpn/config", .delay = 2}};
         const auto connecting = press();
         pass(1s);
-        // As on-demand does after a drop, on the configuration of the last connect.
+        // On-demand raises the tunnel like this after a drop, on the configuration of the last connect.
         world.vpn.holdsStarts = !isUp;
         world.vpn.holdsStops = true;
         world.vpn.raise();

@@ -39,7 +39,7 @@ TEST_F(ConnectReportsTest, AFailureIsExplainedByTheTunnelsRecordOrElseByTheCut)
     using Cut = ConnectBurst::Cut;
     const struct {
         const char *stage;
-        /// Of the record, at the attempt's start.
+        /// The record's age at the attempt's start.
         double age;
         std::optional<Cut> cut;
         const char *reason, *reportedStage;

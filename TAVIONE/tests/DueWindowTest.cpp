@@ -67,7 +67,7 @@ TEST_F(DueWindow, ADeviceThatTheServiceRefusesGetsTheDoors)
     launchAndOpen();
     expectTheDoors();
 
-    // Also when the sign-in window is the one to try.
+    // The same holds when the sign-in window is the one to try.
     windows.showOnboardingWindow();
     windows.close(Auth);
     pass(61s, 5s);

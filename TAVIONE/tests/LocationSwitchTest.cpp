@@ -17,7 +17,7 @@ class LocationSwitch : public ConnectionTest {
 protected:
     LocationSwitch() { await(locations.loadLocations()); }
 
-    /// As the picker does it.
+    /// Picks a location as the list of locations does.
     void pick(const QString &group)
     {
         locations.recordSelection(group);

@@ -28,7 +28,7 @@ const QString other = "trusttunnel://ann:secret@192.0.2.2:443";
 class PersonalConfigTest : public ConnectionTest {
 protected:
     PersonalConfig &config() { return vpn().config(); }
-    /// On the stored configuration, and not on an entry.
+    /// Connects on the stored configuration, and not on an entry.
     void connectWithoutEntries()
     {
         VPNEntries::shared().enabled = false;

@@ -87,7 +87,7 @@ TEST_F(SettingsTest, AutoConnectGoesWithTheStartAtLoginAndLeavesAConnectionAlone
     EXPECT_FALSE(screen.autoConnect());
     EXPECT_EQ(DesiredState::get(), false);
 
-    // As an earlier run may have left it.
+    // An earlier run may have left this.
     Defaults::standard().set("autoConnect", true);
     EXPECT_TRUE(screen.canChangeAutoConnect());
 }

@@ -90,7 +90,7 @@ protected:
     {
         QStringList places;
         for (const auto &path : filesIn({config_.path()}).filter(QRegularExpression("sqlite$"))) {
-            // As the last program to end does.
+            // The last program to end does the same.
             sqlite3 *database = nullptr;
             sqlite3_open(qPrintable(path), &database);
             sqlite3_exec(database, "SELECT 1 FROM defaults; PRAGMA wal_checkpoint(TRUNCATE)", nullptr, nullptr,
@@ -187,7 +187,7 @@ TEST_F(SignInWindow, TwoAccountsBecomeOneOnlyWhenThePersonAgrees)
     const auto bobsId = makeAccount(bob);
     open();
     askForCode(bob);
-    // As when another program of the brand has signed in meanwhile.
+    // Another program of the brand signs in meanwhile.
     KeychainHelper::shared().saveToken(outcome(api::login(ann, "secret")).token);
     typeCode(bob);
     ASSERT_TRUE(comesToShow(localized("merge_confirm_title")));

@@ -37,7 +37,7 @@
 namespace {
 
 constexpr int storiesOfASeed = 3;
-/// For a tunnel to go down after it was told to.
+/// How long a tunnel may take to go down after it was told to.
 constexpr auto grace = 5s;
 /// So long nothing may change before the application counts as resting; every watchdog has looked by then.
 constexpr auto stillness = 100s;

@@ -84,7 +84,7 @@ TEST_F(WidgetSnapshot, ExistsOnlyWhileSomebodyIsSignedIn)
     KeychainHelper::shared().saveToken(token);
     ASSERT_TRUE(passUntil([] { return snapshot().geo.has_value(); }));
 
-    // As at a switch of accounts.
+    // A switch of accounts does this.
     forgetAccountData();
     pass(0.25s);
     EXPECT_TRUE(VPNWidgetSnapshot::exists());

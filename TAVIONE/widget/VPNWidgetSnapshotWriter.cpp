@@ -15,7 +15,7 @@
 namespace {
 
 const Logger logger("widget-refresher");
-/// Until then traffic may still take the old way.
+/// For so long after a change, traffic may still take the old way.
 constexpr auto settleTime = 3s;
 /// The widget believes in a connect for a minute, since the application may have been killed.
 constexpr auto repeatInterval = 20s;

@@ -18,7 +18,7 @@ ListView {
 
     property real padding: 20
     property real maximumWidth: 620
-    /// Of the rows; header, footer and other delegates than LazyRow take it themselves.
+    /// The width of the rows; header, footer and other delegates than LazyRow take it themselves.
     readonly property real rowWidth: Math.min(width - 2 * padding, maximumWidth)
 
     function reveal(item) {

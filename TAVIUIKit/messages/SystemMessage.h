@@ -29,7 +29,7 @@ public:
     /// The second button's text. When it is empty, there is no second button.
     QString secondaryLabel;
     std::function<void()> secondaryAction;
-    /// Also shows where to get help from the community.
+    /// Adds a line on where to get help from the community.
     bool showCommunity = false;
     bool showsClose = false;
     /// Return presses the first button, Escape the second.

@@ -12,7 +12,7 @@ Text {
     property int lines: 0
     /// Before it is cut, a text may shrink to this part of its size.
     property real shrinksTo: 1
-    /// For codes and addresses.
+    /// Codes and addresses are easier to read this way.
     property bool monospaced: false
 
     textFormat: Text.PlainText

@@ -75,7 +75,7 @@ void Theme::choose(const QString &look)
 
 QColor Theme::inkOn(const QColor &fill)
 {
-    // As bright as it looks: of the strong colours green most, blue least.
+    // This is how bright the fill looks: green counts most, blue least.
     const float luma = 0.2126f * fill.redF() + 0.7152f * fill.greenF() + 0.0722f * fill.blueF();
     return luma > 0.55f ? 0xff0d1512 : 0xffffffff;
 }

@@ -108,7 +108,7 @@ public:
     QColor bubbleFill() const { return pick(0xff333333, 0xfff4f5f8); }
     /// A shade of `errorAccent` with enough contrast for text.
     QColor errorText() const { return pick(0xffff6961, 0xffab1d1d); }
-    /// Of all grounds the one on which a text is hardest to read.
+    /// The ground on which a text is hardest to read.
     QColor ground() const { return pick(0xff2e2e35, 0xffcdd2db); }
 
 Q_SIGNALS:

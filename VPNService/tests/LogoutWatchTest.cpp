@@ -28,7 +28,7 @@ public:
     }
     void announce() { bus_.send(QDBusMessage::createSignal(path, "org.freedesktop.login1.Manager", "SessionNew")); }
 
-    /// Without any, every call fails.
+    /// Without a value, every call fails.
     std::optional<QList<Session>> sessions;
     int answers = 0;
 

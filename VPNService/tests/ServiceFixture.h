@@ -13,7 +13,7 @@ protected:
 
     ServiceFixture() { vpn.profiles(); }
 
-    /// Those since the last look.
+    /// The statuses since the last look.
     Statuses statuses()
     {
         settle();

@@ -69,7 +69,7 @@ TEST_F(TunnelTest, AStopCutsAStartShort)
     EXPECT_EQ(vpn.stops, QList{StopReason::userInitiated});
     EXPECT_FALSE(tunnel.lastError());
 
-    // Before the provider has heard of it, and awaited only afterwards.
+    // The stop comes before the provider has heard of the start, which is awaited only afterwards.
     vpn.holdsStarts = false;
     const auto started = tunnel.start();
     tunnel.stop();

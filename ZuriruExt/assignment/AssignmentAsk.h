@@ -14,7 +14,7 @@ struct AssignmentAnswer {
     QString reason;
 };
 
-/// Also takes in what else the reply tells: the policy, the location of our host, the version of the locations.
+/// Asks, and takes in what else the reply tells: the policy, the location of our host, the version of the locations.
 Task<AssignmentAnswer> askAssignment(ZuriruRequests service, ClientPolicy::Log log);
 /// After several answers of `missing` the question is not put for some hours.
 bool isAssignmentLatchedOff();

@@ -16,7 +16,7 @@ Seconds currentPollPeriod()
                                             : ClientPolicy::value("assignmentPollSec"));
 }
 
-/// So that devices that came up together don't ask together.
+/// Devices that came up together don't ask together.
 Seconds jittered(Seconds period)
 {
     return period * (0.8 + QRandomGenerator::global()->bounded(0.4));

@@ -24,7 +24,7 @@ private:
 
     AssignmentHooks hooks_;
     DirectReturnWatch directReturn_;
-    /// Without its jitter.
+    /// The pause between two asks, before it is jittered.
     Seconds period_{};
     Timer timer_;
     std::optional<Task<>> poll_;

@@ -7,7 +7,7 @@
 #include "ZuriruExt/channel/VPNTransition.h"
 
 static constexpr auto checkPeriod = 20s;
-/// Until then the application has the channel to itself for fetching the person's configuration.
+/// For so long the application has the channel to itself for fetching the person's configuration.
 static constexpr auto fetchAfter = 60s;
 
 ServiceChannelWatch::ServiceChannelWatch(const QString &raisedConfig, ClientPolicy::Log log,

@@ -47,7 +47,7 @@ FailureClass classify(const VPNError &error)
     return {"zuriru_start_fail", "zuriru"};
 }
 
-/// Those of an entry lie in the keychain, which may be locked.
+/// Whether the credentials are missing. Those of an entry lie in the keychain, which may be locked.
 bool lacksCredentials(const QString &config)
 {
     return TrustZuriruConfig::entryNumber(config) ? ConfigLink::parse(config)->user.isEmpty()

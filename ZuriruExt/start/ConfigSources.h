@@ -10,10 +10,11 @@ struct ConfigSources {
         QString config;
         QString protocol;
     };
-    /// From the first source that has one, be it an empty one. Notes which that was. The service channel's document
+    /// Takes the first source that has one, be it an empty one, and notes which that was. The service channel's
+    /// document
     /// in the profile serves only the application's own start, which has passed the channel's gate.
     static Found find(const VPNSettings &profile, const TunnelOptions &options, bool isAppStart);
 
-    /// For the record of a start that found none: "file=missing", "file=bad_json:12"…
+    /// What the record of a start says that found none: "file=missing", "file=bad_json:12"…
     static QString configFileStatus();
 };

@@ -26,7 +26,7 @@ bool isYoungerThan(const QVariantMap &record, Seconds limit)
     return age >= -1s && age < limit;
 }
 
-/// Those on addresses that haven't been confirmed since.
+/// The starts of the last 90 s on addresses that haven't been confirmed since.
 QVariantList recentStarts()
 {
     auto starts = AppGroup::defaults().get<QVariantList>(historyKey, {});
@@ -65,7 +65,7 @@ QString firstSteady(const QStringList &addresses)
     return steady == addresses.end() ? addresses.first() : *steady;
 }
 
-/// Those after `current`, then those before it.
+/// The addresses after `current`, then those before it.
 QStringList followersOf(const QString &current, const QStringList &addresses)
 {
     const auto at = addresses.indexOf(current);

@@ -51,7 +51,7 @@ protected:
     }
     void lower() { await(provider.stop(StopReason::userInitiated)); }
 
-    /// As it is written in the engine's last document.
+    /// The setting as it is written in the engine's last document.
     QString setting(const QString &key) const
     {
         const QRegularExpression line("^" + key + " = (.*)$", QRegularExpression::MultilineOption);

@@ -7,7 +7,7 @@ namespace {
 
 constexpr quint16 dnsPort = 53;
 
-/// As it goes over TCP, with its length in front.
+/// The query as it goes over TCP, with its length in front.
 QByteArray randomQuery()
 {
     auto &random = *QRandomGenerator::global();
