@@ -105,6 +105,7 @@ void VPNManager::statusDidChange(const VPNStatus &now, const VPNStatus &old)
 {
     ClientEventQueue::shared().track({.event = "vpn_status_changed", .state = now.label()});
     startSystemBlipHold(now, old);
+    standing_ = now == VPNStatus::connected ? Clock::shared().after(30s, [this] { tunnelStood(); }) : Timer();
     if (now == VPNStatus::connected)
         reporter_->sessionBegan();
     else if (now == VPNStatus::disconnected)
@@ -166,12 +167,16 @@ void VPNManager::tunnelCameUp()
     }
     traffic_->startMonitoring();
     entries_->node.recordAppliedGroup();
-    const auto started = ZuriruEntryRecord::startedEntryId();
-    if (const auto id = started ? started : entries_->lastConnectEntryId())
-        VPNEntries::shared().clearFailed(*id);
     tasks_.start(entries_->updates.entriesUpdated());
     traffic_->startFirstByteWatch(attemptStart);
     reporter_->reportExtensionConnectResult();
+}
+
+void VPNManager::tunnelStood()
+{
+    recovery_->drops.tunnelStood();
+    if (const auto entry = entries_->runningEntryId())
+        VPNEntries::shared().clearFailed(*entry);
 }
 
 VPNStatus VPNManager::displayStatus() const
@@ -213,8 +218,7 @@ void VPNManager::leaveStuckDisconnecting()
 
 void VPNManager::acceptConnected()
 {
-    recovery_->drops.reset();
-    recovery_->drops.wasConnected = true;
+    recovery_->drops.tunnelCameUp();
     setStatus(VPNStatus::connected);
     isManualDisconnect = false;
     profile_->armOnDemand();

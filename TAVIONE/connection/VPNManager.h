@@ -163,6 +163,9 @@ private:
     void startSystemBlipHold(const VPNStatus &to, const VPNStatus &from);
     void leaveStuckDisconnecting();
     void tunnelCameUp();
+    /// Runs once a tunnel has been up for 30 s without falling. What forgets earlier failures waits for this: one that
+    /// falls sooner was a failed start.
+    void tunnelStood();
     void restartPreProbe(const QString &reason);
     void appDidBecomeActive();
     void accountSwitched();
@@ -174,6 +177,7 @@ private:
     Seconds userTeardownUntil_ = 0s;
     Timer blipHold_;
     Timer disconnectingWatch_;
+    Timer standing_;
 
     std::unique_ptr<TunnelProfile> profile_;
     std::unique_ptr<ConnectFlow> flow_;

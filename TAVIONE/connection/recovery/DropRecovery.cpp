@@ -38,6 +38,19 @@ void DropRecovery::reset()
     attempts_ = 0;
 }
 
+void DropRecovery::tunnelCameUp()
+{
+    reconnectTask_.cancel();
+    isInProgress_ = hasDiagnosed_ = isTunnelSilent_ = hasHung_ = isExhausted_ = false;
+    wasConnected = true;
+}
+
+void DropRecovery::tunnelStood()
+{
+    reset();
+    wasConnected = true;
+}
+
 void DropRecovery::resume(const char *logText)
 {
     if (!manager_.status->isDown() || !(isExhausted_ || (wasConnected && !manager_.isManualDisconnect)))

@@ -20,8 +20,11 @@ public:
     void handleUnexpectedDisconnect();
     /// Recovers anew when a tunnel that should be up is down.
     void resume(const char *logText);
-    /// Ends the recovery and forgets that there was a tunnel: for a press, a disconnect, a tunnel that came up.
+    /// Ends the recovery and forgets that there was a tunnel: for a press or a disconnect.
     void reset();
+    /// Ends the running attempt, but forgets none until the tunnel has stood.
+    void tunnelCameUp();
+    void tunnelStood();
     /// Stops a tunnel that doesn't come back up, looks at its node again and goes on with the next attempt.
     void attemptHung();
 
