@@ -79,7 +79,7 @@ std::optional<EntryPick> EntryChooser::currentEntryPick() const
 
 std::optional<EntryWalk::Step> EntryChooser::nextStepOf(const EntryWalk &walk) const
 {
-    return walk.next(triedGroup_ != walk.group);
+    return walk.next(!trial.hasTried(walk.group));
 }
 
 std::optional<VPNEntry> EntryChooser::currentEntry() const
@@ -108,16 +108,16 @@ void EntryChooser::setWalk(std::optional<EntryWalk> walk)
 
 void EntryChooser::dropWalk()
 {
-    triedGroup_.reset();
+    trial.forgetTry();
     setWalk({});
 }
 
 void EntryChooser::burstEnded()
 {
     dropWalk();
-    isGoingBack_ = false;
+    trial.isGoingBack = trial.isNetworkSilent = false;
     node.endpointOverride.reset();
-    if (!std::exchange(leftGroup_, {}) || manager_.status.get() == VPNStatus::connected)
+    if (!trial.takeLeft() || manager_.status.get() == VPNStatus::connected)
         return;
     // The file alone, since the last attempt may be yet to be reported.
     if (const auto pick = currentEntryPick(); pick && !zuriruMarkerPointsAtServiceChannel())
@@ -126,14 +126,14 @@ void EntryChooser::burstEnded()
 
 void EntryChooser::repeatStep()
 {
-    triedGroup_.reset();
+    trial.forgetTry();
     if (walk_)
         walk_->repeatLast();
 }
 
 void EntryChooser::repeatStepOnce()
 {
-    triedGroup_.reset();
+    trial.forgetTry();
     if (walk_)
         walk_->repeatLastOnce();
 }
@@ -218,8 +218,10 @@ Task<> EntryChooser::probeEntriesBeforeConnect()
 
 bool EntryChooser::isAboutToLeaveChoice() const
 {
-    const auto next = walk_ && triedGroup_ && !leftGroup_ ? nextStepOf(*walk_) : std::nullopt;
-    return next && !walk_->isUnbegun() && !serves(next->entry, *triedGroup_);
+    if (!walk_ || walk_->isUnbegun() || !trial.hasTried(walk_->group) || trial.hasLeft())
+        return false;
+    const auto next = nextStepOf(*walk_);
+    return next && !serves(next->entry, *walk_->group);
 }
 
 Task<> EntryChooser::askForReserve()
@@ -272,7 +274,7 @@ Task<> EntryChooser::probeInWaves()
             walk_->noteWave(wave, answers);
     }
     if (walk_ && !walk_->hasNetworkAnswered())
-        triedGroup_.reset();
+        trial.forgetTry();
     if (waves > 0) {
         AppLogger::vpn.info("Entries probe: %ld/%ld answered in %ld wave(s) via %s", answered, probed, waves,
                             walk_ ? walk_->probeInterface.value_or("?") : "?");
@@ -291,7 +293,7 @@ std::optional<EntryPick> EntryChooser::nextEntryPick()
         return std::nullopt;
     // A walk begins elsewhere only when the chosen location has refused its probes, or can't be used at all.
     if (walk_->group && walk_->hasNetworkAnswered() && (walk_->isUnbegun() || serves(step->entry, *walk_->group)))
-        triedGroup_ = walk_->group;
+        trial.noteTried(*walk_->group);
     walk_->markTried(*step);
     noteStep(*step);
     entries.noteGoodCandidate(step->entry.id, step->address, step->h3,
@@ -323,7 +325,7 @@ void EntryChooser::noteLocationMove(const EntryWalk::Step &step)
 {
     if (step.reserve || !walk_->group || serves(step.entry, *walk_->group))
         return;
-    if (!leftGroup_) {
+    if (!trial.hasLeft()) {
         AppLogger::vpn.error("Every entry of the chosen group %s failed — moving to entry %ld of %s", *walk_->group,
                              step.entry.id, step.entry.group.value_or("?"));
         auto context = NetworkInfo::facts();
@@ -335,7 +337,7 @@ void EntryChooser::noteLocationMove(const EntryWalk::Step &step)
                                           .result = "auto_switch",
                                           .context = context});
     }
-    leftGroup_ = walk_->group;
+    trial.noteLeft(*walk_->group);
 }
 
 void EntryChooser::notePick(const std::optional<EntryPick> &pick)
@@ -397,7 +399,7 @@ void EntryChooser::pointAtChosenLocation()
 void EntryChooser::dropChoiceIfRaisedElsewhere()
 {
     auto &locations = VPNLocationService::shared();
-    const auto chosen = std::exchange(leftGroup_, {});
+    const auto chosen = trial.takeLeft();
     // A location that was picked since has not failed.
     if (!chosen || locations.explicitSelection().value_or("").toLower() != *chosen)
         return;
@@ -406,10 +408,10 @@ void EntryChooser::dropChoiceIfRaisedElsewhere()
     const auto entry = block && id ? block->entry(*id) : std::nullopt;
     if (!entry || !entry->group || serves(*entry, *chosen))
         return;
-    if (chosen == triedGroup_ && !manager_.recovery().burst.sparesEntries) {
+    if (trial.isLost(*chosen)) {
         AppLogger::vpn.info("Raised in %s instead of the chosen %s — the choice is dropped", *entry->group, *chosen);
         locations.dropExplicitSelection();
-    } else if (!isGoingBack_) {
+    } else if (!trial.isGoingBack) {
         tasks_.start(goBackUnlessDead(*chosen, manager_.flow().connectGeneration()));
     }
 }
@@ -421,7 +423,7 @@ Task<> EntryChooser::goBackUnlessDead(QString group, int generation)
         || !manager_.traffic().isStillUp(generation))
         co_return;
     AppLogger::vpn.info("The chosen %s was left without a fair try — going back", group);
-    isGoingBack_ = true;
+    trial.isGoingBack = true;
     setEntrySwitchInFlight(true);
     co_await manager_.flow().reconnect("chosen_location");
     setEntrySwitchInFlight(false);
@@ -446,7 +448,7 @@ void EntryChooser::markDown(qint64 id)
     const auto chosen = VPNLocationService::shared().explicitSelection();
     const auto entry = entries.storedBlock().value_or(VPNEntriesBlock()).entry(id);
     if (chosen && entry && serves(*entry, *chosen) && (!walk_ || walk_->hasNetworkAnswered()))
-        triedGroup_ = chosen->toLower();
+        trial.noteTried(*chosen);
 }
 
 bool EntryChooser::recoverFromEntryDown(const QString &reason, QJsonObject fields)
@@ -469,7 +471,7 @@ void EntryChooser::erase()
     VPNEntries::shared().clear();
     lastPick_.reset();
     stepFields_ = {};
-    leftGroup_.reset();
+    trial = {};
     node.endpointOverride.reset();
     node.noteApplied({});
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "TAVIONE/connection/entries/ChoiceTrial.h"
 #include "TAVIONE/connection/entries/EntryPick.h"
 #include "TAVIONE/connection/entries/EntryScout.h"
 #include "TAVIONE/connection/entries/EntryUpdates.h"
@@ -21,6 +22,8 @@ public:
     EntryUpdates updates;
     /// Knows the node that the tunnel is on, and where to go when it is down.
     NodeFailover node;
+    /// Knows whether the chosen location may be given up.
+    ChoiceTrial trial;
 
     /// The stored block, unless the connection runs on a source of the person's choice.
     std::optional<VPNEntriesBlock> currentEntriesBlock() const;
@@ -96,12 +99,6 @@ private:
     /// The age in seconds of the pre-probe whose answers the walk began with.
     std::optional<int> preProbeAge_;
     bool entrySwitchInFlight_ = false;
-    /// The chosen location, once the walk has left it.
-    std::optional<QString> leftGroup_;
-    /// The location that has had its try in this burst, on a network that worked.
-    std::optional<QString> triedGroup_;
-    /// This burst goes back to the chosen location; wherever it ends, no second one does.
-    bool isGoingBack_ = false;
     std::optional<EntryPick> lastPick_;
     QJsonObject stepFields_;
     TaskOwner tasks_;

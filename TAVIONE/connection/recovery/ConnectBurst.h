@@ -63,8 +63,6 @@ struct ConnectBurst {
     Origin origin = Origin::press;
     /// The person asked for this burst in the application, and so sees its end there.
     bool isPressed = false;
-    /// No node answers, which may be the network's fault: no entry is marked, and the chosen location is kept.
-    bool sparesEntries = false;
     /// The entries were fetched anew after a walk in which none worked.
     bool hasRefetchedEntries = false;
     /// Why the VPN service itself failed the latest attempt, for the person.

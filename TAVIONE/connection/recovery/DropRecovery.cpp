@@ -188,7 +188,7 @@ Task<bool> DropRecovery::diagnose()
     const auto verdict = co_await entries.node.downNodeVerdict();
     if (co_await isCancelled())
         co_return false;
-    manager_.recovery().burst.sparesEntries = verdict.kind == RecoveryVerdict::blocked;
+    entries.trial.isNetworkSilent = verdict.kind == RecoveryVerdict::blocked;
     switch (verdict.kind) {
     case RecoveryVerdict::blocked:
         AppLogger::vpn.error("Recovery: no node answers — blocked, or the router is restarting; trying all the same");
@@ -223,7 +223,7 @@ Task<bool> DropRecovery::attempt()
 {
     if (attempts_ > 1)
         co_await sleep(std::min<Seconds>(0.75s * (1 << attempts_), 15s));
-    else if (!manager_.recovery().burst.sparesEntries)
+    else if (!manager_.entries().trial.isNetworkSilent)
         co_await askReplacementOncePerBurst();
     if (co_await isCancelled())
         co_return false;
@@ -249,7 +249,7 @@ Task<bool> DropRecovery::connect()
 {
     manager_.setStatus(VPNStatus::disconnected);
     // What was tried while no node answered has not been tried.
-    if (manager_.recovery().burst.sparesEntries)
+    if (manager_.entries().trial.isNetworkSilent)
         manager_.entries().dropWalk();
     std::optional<VPNManagerError> own;
     try {
@@ -318,7 +318,7 @@ void DropRecovery::giveUpExhausted()
 {
     AppLogger::vpn.error("Max reconnect attempts (%ld) reached, giving up", maxAttempts());
     auto &recovery = manager_.recovery();
-    if (recovery.burst.sparesEntries) {
+    if (manager_.entries().trial.isNetworkSilent) {
         ConnectReporter::reportFailover("blocked", "recovery");
         recovery.giveUp({.reason = "blocked", .noticeReason = "blocked"});
     } else {

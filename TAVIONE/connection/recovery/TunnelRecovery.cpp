@@ -360,7 +360,7 @@ void TunnelRecovery::attemptFailed(const QString &endedAs)
 
     // A connect that threw has not tried its entry. Whether that of a fallen tunnel is down, a look at its node tells.
     const bool isOffline = NetworkWait::hasNoPath();
-    if (isTunnelsEnd && !isOffline && !burst.sparesEntries && burst.origin != Origin::restart)
+    if (isTunnelsEnd && !isOffline && !manager_.entries().trial.isNetworkSilent && burst.origin != Origin::restart)
         manager_.entries().startFailed();
     if (burst.restoresTunnel())
         return;
