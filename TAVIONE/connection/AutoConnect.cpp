@@ -33,7 +33,7 @@ Task<bool> fire()
     } catch (const std::exception &error) {
         AppLogger::vpn.error("Auto-connect failed: %s", error.what());
     }
-    // It may do all that a press may, but nobody is looking at the panel to see it given up.
+    // This connect may do all that a press may, but nobody is looking at the panel to see it given up.
     vpn.recovery().burst.isPressed = false;
     co_return isStarted;
 }
@@ -47,7 +47,7 @@ Task<> standDownLeftover()
     } catch (const VPNError &error) {
         AppLogger::vpn.error("Failed to check tunnel status: %s", error.what());
     }
-    // Only now: the person may have pressed meanwhile.
+    // The wish is read only now, since the person may have pressed meanwhile.
     if (DesiredState::get() != false)
         co_return;
     for (const auto &profile : profiles) {

@@ -9,7 +9,7 @@ VPNConnectionClock &VPNConnectionClock::shared()
 
 void VPNConnectionClock::startConnectionTimer()
 {
-    // By the wall clock, so that the time in which the computer slept counts too.
+    // The wall clock also counts the time in which the computer slept.
     tick_ = Clock::shared().every(1s, [this, start = Clock::shared().now()] {
         duration = Seconds(std::max(0.0, Clock::shared().now() - start));
     });

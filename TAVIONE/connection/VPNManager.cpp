@@ -106,6 +106,8 @@ void VPNManager::statusDidChange(const VPNStatus &now, const VPNStatus &old)
     ClientEventQueue::shared().track({.event = "vpn_status_changed", .state = now.label()});
     startSystemBlipHold(now, old);
     standing_ = now == VPNStatus::connected ? Clock::shared().after(30s, [this] { tunnelStood(); }) : Timer();
+    disconnectingWatch_ =
+        now == VPNStatus::disconnecting ? Clock::shared().after(10s, [this] { leaveStuckDisconnecting(); }) : Timer();
     if (now == VPNStatus::connected)
         reporter_->sessionBegan();
     else if (now == VPNStatus::disconnected)
@@ -121,7 +123,7 @@ void VPNManager::statusDidChange(const VPNStatus &now, const VPNStatus &old)
         channel_->tunnelWentDown();
     // The widget only stops the tunnel; on-demand would knock again, and show as "connecting".
     if (now == VPNStatus::disconnected && isSwitchedOff()) {
-        profile_->disableOnDemand(false);
+        profile_->onDemand.disableOnDemand(false);
         traffic_->personSwitchedOff();
         if (!isManualDisconnect)
             ++userOffCount_;
@@ -165,10 +167,10 @@ void VPNManager::tunnelCameUp()
         reporter_->noteConnectedRoute();
         recovery_->finishBurst("connected");
     }
-    traffic_->startMonitoring();
+    traffic_->health.startMonitoring();
     entries_->node.recordAppliedGroup();
     tasks_.start(entries_->updates.entriesUpdated());
-    traffic_->startFirstByteWatch(attemptStart);
+    traffic_->firstByte.start(attemptStart);
     reporter_->reportExtensionConnectResult();
 }
 
@@ -197,8 +199,6 @@ void VPNManager::startSystemBlipHold(const VPNStatus &to, const VPNStatus &from)
         systemBlipHold = true;
         blipHold_ = Clock::shared().after(3s, [this] { systemBlipHold = false; });
     }
-    disconnectingWatch_ =
-        to == VPNStatus::disconnecting ? Clock::shared().after(10s, [this] { leaveStuckDisconnecting(); }) : Timer();
 }
 
 void VPNManager::leaveStuckDisconnecting()
@@ -221,9 +221,9 @@ void VPNManager::acceptConnected()
     recovery_->drops.tunnelCameUp();
     setStatus(VPNStatus::connected);
     isManualDisconnect = false;
-    profile_->armOnDemand();
+    profile_->onDemand.armOnDemand();
     VPNConnectionClock::shared().startConnectionTimer();
-    traffic_->runPingProbe();
+    traffic_->ping.run();
 }
 
 void VPNManager::adoptConnected()
@@ -254,7 +254,7 @@ void VPNManager::restartPreProbe(const QString &reason)
 void VPNManager::appDidBecomeActive()
 {
     restartPreProbe("foreground");
-    profile_->syncOnDemandWithExtension();
+    profile_->onDemand.syncOnDemandWithExtension();
     reporter_->reportExtensionConnectResult();
 
     const auto tunnel = profile_->tunnelStatus();
@@ -334,7 +334,7 @@ TaskOwner::Started<void> VPNManager::standDownVPN(const QString &reason)
 {
     setDesiredConnected(false, "standDownVPN(reason:)");
     AppLogger::vpn.info("standDownVPN(%s): the wish is off, and on-demand disarmed", reason);
-    return profile_->disableOnDemand(false);
+    return profile_->onDemand.disableOnDemand(false);
 }
 
 void VPNManager::setAutoReconnectEnabled(bool enabled)
@@ -433,12 +433,12 @@ void VPNManager::checkAssignment(const QString &reason, bool force)
 
 Task<bool> VPNManager::reconnectForProtectionChange()
 {
-    return config_->reconnectForProtectionChange();
+    return config_->rules.reconnectForProtectionChange();
 }
 
 Task<> VPNManager::refreshEntryDNSOnceIfMissing()
 {
-    return config_->refreshEntryDNSOnceIfMissing();
+    return config_->rules.refreshEntryDNSOnceIfMissing();
 }
 
 void VPNManager::erasePersonalState()
@@ -451,14 +451,9 @@ Task<> VPNManager::handleAccountDeleted()
     return config_->handleAccountDeleted();
 }
 
-Task<> VPNManager::foregroundInsurance(bool clearFetchCooldown)
-{
-    return channel_->foregroundInsurance(clearFetchCooldown);
-}
-
 Task<QString> VPNManager::forceRecoverConfig()
 {
-    return channel_->forceRecoverConfig();
+    return channel_->insurance.forceRecoverConfig();
 }
 
 void VPNManager::dropSwitchProbe()

@@ -108,16 +108,14 @@ public:
     /// Applies changed DNS protection to the tunnel. False when that failed.
     Task<bool> reconnectForProtectionChange();
     Task<> refreshEntryDNSOnceIfMissing();
-    /// Moves on-demand and the live tunnel from the service channel to the person's own configuration.
-    Task<> foregroundInsurance(bool clearFetchCooldown);
     /// Fetches a missing personal configuration when the service asks for a reset. Returns "already_had_config",
     /// "installed" or "fetch_failed".
     Task<QString> forceRecoverConfig();
     /// Forgets what was probed for a switch of location; called when the list of locations closes.
     void dropSwitchProbe();
-    /// Stops the tunnel at a sign-out, and erases all that could raise it again.
+    /// Stops the tunnel and erases all that could raise it again, for a fresh installation over an old one.
     void erasePersonalState();
-    /// Erases the personal state as a sign-out does, and removes the profile too.
+    /// Stops the tunnel, erases the person's configuration, and removes the system's VPN profile.
     Task<> handleAccountDeleted();
 
     // For the connection itself.

@@ -37,7 +37,7 @@ void ProtectionReconnect::ifBehind()
         co_await startIsOver();
         const auto &vpn = VPNManager::shared();
         if (!co_await isCancelled() && vpn.status.get() == VPNStatus::connected && !vpn.isOnServiceChannel()
-            && vpn.config().runsOnOldRules())
+            && vpn.config().rules.runsOnOldRules())
             now();
     });
 }

@@ -489,7 +489,7 @@ TEST_F(RecoveryTest, AMoveOfTheTunnelsOwnIsNeitherADropNorAnAttempt)
     EXPECT_FALSE(world.vpn.calls.contains("start"));
 
     // One after which nobody raises the tunnel is a drop after all.
-    vpn().profile().disableOnDemand(true);
+    vpn().profile().onDemand.disableOnDemand(true);
     settle();
     PlannedTeardown::mark();
     world.vpn.drop();

@@ -241,8 +241,10 @@ TEST_F(Channel, ASwitchOffEndsItAtAnyMoment)
         vpn().erasePersonalState();
         pass(5s, 1s);
         start([&]() -> Task<> {
-            if (co_await RestrictedAreaBootstrap::raiseServiceChannel(30s))
-                co_await vpn().channel().foregroundInsurance(true);
+            if (!co_await RestrictedAreaBootstrap::raiseServiceChannel(30s))
+                co_return;
+            vpn().channel().insurance.clearFetchCooldown();
+            co_await vpn().channel().insurance.run();
         });
         pass(moment * 0.25s);
         vpn().disconnect(true);

@@ -167,7 +167,7 @@ TEST_F(Traffic, TheHealthCheckMovesWithinItsCapAndThenPauses)
     const auto fallSilent = [&] {
         pass(1s);
         // It would be the quicker of the two.
-        vpn().traffic().stopPingProbe();
+        vpn().traffic().ping.stop();
         carriesTraffic = false;
     };
     fallSilent();

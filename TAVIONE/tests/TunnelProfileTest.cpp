@@ -163,7 +163,7 @@ TEST_F(TunnelProfileTest, OnDemandFollowsTheWishWhateverOvertakesWhat)
     EXPECT_EQ(OnDemandArmed::stored(), true);
 
     vpn().standDownVPN("test");
-    vpn().profile().armOnDemand();
+    vpn().profile().onDemand.armOnDemand();
     settle();
     EXPECT_FALSE(isArmed());
     EXPECT_EQ(OnDemandArmed::stored(), false);
@@ -171,13 +171,13 @@ TEST_F(TunnelProfileTest, OnDemandFollowsTheWishWhateverOvertakesWhat)
     EXPECT_EQ(world.vpn.status(), TunnelStatus::connected);
 
     vpn().disconnect(false);
-    vpn().profile().restoreDesiredStateAfterFailedSwitch();
+    vpn().profile().onDemand.restoreDesiredStateAfterFailedSwitch();
     settle();
     EXPECT_TRUE(isArmed());
 
-    vpn().profile().restoreDesiredStateAfterFailedSwitch();
+    vpn().profile().onDemand.restoreDesiredStateAfterFailedSwitch();
     vpn().disconnect(true);
-    vpn().profile().restoreDesiredStateAfterFailedSwitch();
+    vpn().profile().onDemand.restoreDesiredStateAfterFailedSwitch();
     pass(120s, 5s);
     EXPECT_FALSE(isArmed());
     EXPECT_EQ(world.vpn.status(), TunnelStatus::disconnected);

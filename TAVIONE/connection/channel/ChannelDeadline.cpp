@@ -36,7 +36,7 @@ Task<> ChannelDeadline::poll()
             AppLogger::vpn.error("Service channel deadline: the channel has no activation stamp — nothing to time");
             co_return;
         }
-        co_await tasks_.start(channel.foregroundInsurance(false)).ended();
+        co_await tasks_.start(channel.insurance.run()).ended();
         if (co_await isCancelled())
             co_return;
         if (isOverdue())

@@ -11,9 +11,12 @@ class ChannelInsurance {
 public:
     explicit ChannelInsurance(VPNManager &manager) : manager_(manager) {}
 
-    /// Tries once to leave the service channel, unless a try is running. A few more follow while the channel stays.
+    /// Gets a personal configuration if there is none, and moves on-demand and the live tunnel onto it. Does nothing
+    /// while an earlier call is at it; tries a few times more while the channel stays.
     Task<> run();
     void clearFetchCooldown() { fetchFailedAt_.reset(); }
+    /// Fetches a missing personal configuration when the service asks for a reset. Returns "already_had_config",
+    /// "installed" or "fetch_failed".
     Task<QString> forceRecoverConfig();
 
 private:

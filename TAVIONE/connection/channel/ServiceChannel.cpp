@@ -11,8 +11,6 @@
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/connection/VPNManager.h"
-#include "TAVIONE/connection/channel/ChannelDeadline.h"
-#include "TAVIONE/connection/channel/ChannelInsurance.h"
 #include "TAVIONE/connection/config/PersonalConfig.h"
 #include "TAVIONE/connection/entries/EntryChooser.h"
 #include "TAVIONE/connection/flow/ConnectFlow.h"
@@ -20,7 +18,7 @@
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/network/NetworkPolicyStore.h"
 
-/// Which generation of the service account's credentials a text carries, for reports.
+/// Tells for reports which generation of the service account's credentials a text carries.
 static QString generationTag(const QString &config)
 {
     const auto markers = ServiceAccount::markers();
@@ -51,15 +49,6 @@ static void reportClosed(const QString &reason, const QString &result, const QJs
     ClientEventQueue::shared().track(
         {.event = "bundle_closed", .reason = reason, .cred = "k3", .result = result, .context = context});
 }
-
-ServiceChannel::ServiceChannel(VPNManager &manager)
-    : manager_(manager),
-      deadline_(std::make_unique<ChannelDeadline>(manager)),
-      insurance_(std::make_unique<ChannelInsurance>(manager))
-{
-}
-
-ServiceChannel::~ServiceChannel() = default;
 
 bool ServiceChannel::isMarked()
 {
@@ -99,7 +88,7 @@ void ServiceChannel::beginRun(const QString &generationTag, bool configLost)
         context["why"] = "config_lost";
     ClientEventQueue::shared().track({.event = "bundle_active", .cred = generationTag, .context = context});
     ClientEventQueue::shared().track({.event = "zuriru_bound_config", .state = generationTag});
-    deadline_->arm();
+    deadline_.arm();
 }
 
 void ServiceChannel::rehydrateServiceChannelState()
@@ -139,7 +128,7 @@ void ServiceChannel::endRun()
 {
     isOnBundledServiceAccount_ = carriesOnlyTheService_ = false;
     bundleSessionStartedAt_.reset();
-    deadline_->cancel();
+    deadline_.cancel();
     clearMarks();
 }
 
@@ -326,28 +315,11 @@ Task<> ServiceChannel::fetchLostConfig(int generation)
     AppLogger::vpn.error("config_lost: no personal config through the service channel — lowering it");
     manager_.disconnect(false);
     generation = flow.connectGeneration();
-    // Before the tunnel is down, or its fall would close the channel under another reason.
+    // This comes before the tunnel is down, or its fall would close the channel under another reason.
     co_await closeServiceChannel("config_lost_failed");
     co_await manager_.waitForStatus(VPNStatus::disconnected, 12s);
     if (!flow.isUndisturbedSince(generation))
         co_return;
     manager_.raisePersonalConfigSheet();
     manager_.recovery().giveUp({.reason = "config_lost_failed"});
-}
-
-Task<> ServiceChannel::foregroundInsurance(bool clearFetchCooldown)
-{
-    if (clearFetchCooldown)
-        insurance_->clearFetchCooldown();
-    return insurance_->run();
-}
-
-void ServiceChannel::clearFetchCooldown()
-{
-    insurance_->clearFetchCooldown();
-}
-
-Task<QString> ServiceChannel::forceRecoverConfig()
-{
-    return insurance_->forceRecoverConfig();
 }

@@ -1,20 +1,19 @@
 #pragma once
 
-#include "Platform/tasks/TaskOwner.h"
-#include "Platform/time/Clock.h"
+#include "TAVIONE/connection/channel/ChannelDeadline.h"
+#include "TAVIONE/connection/channel/ChannelInsurance.h"
 
 #include <QJsonObject>
 
-class ChannelDeadline;
-class ChannelInsurance;
 class VPNManager;
 
 /// The tunnel on the built-in service account, which reaches the service where that is blocked. It is a means to
 /// the person's own configuration: this room keeps its marks and its deadline, and leaves it as soon as it can.
 class ServiceChannel {
 public:
-    explicit ServiceChannel(VPNManager &manager);
-    ~ServiceChannel();
+    explicit ServiceChannel(VPNManager &manager) : insurance(manager), manager_(manager), deadline_(manager) {}
+
+    ChannelInsurance insurance;
 
     /// The tunnel that starts or runs is the service account's, as far as this process knows.
     bool isOnBundledServiceAccount() const { return isOnBundledServiceAccount_; }
@@ -50,13 +49,6 @@ public:
     /// Forgets the channel without a word: flag, marks, deadline, direct address, and its document in the profile.
     void forget();
 
-    /// Gets a personal configuration if there is none, and moves on-demand and the live tunnel onto it.
-    Task<> foregroundInsurance(bool clearFetchCooldown);
-    void clearFetchCooldown();
-    /// Fetches a missing personal configuration when the service asks for a reset. Returns "already_had_config",
-    /// "installed" or "fetch_failed".
-    Task<QString> forceRecoverConfig();
-
     // Called by ChannelDeadline and ChannelInsurance.
     /// The stored configuration, or else one made of the stored entries.
     std::optional<QString> personalConfig() const;
@@ -81,7 +73,6 @@ private:
     QString bundleSessionSid_;
     /// The uptime at which the channel's current run began.
     std::optional<Seconds> bundleSessionStartedAt_;
-    const std::unique_ptr<ChannelDeadline> deadline_;
-    const std::unique_ptr<ChannelInsurance> insurance_;
+    ChannelDeadline deadline_;
     TaskOwner tasks_;
 };

@@ -21,6 +21,7 @@ void BackgroundRefresh::refresh()
     auto &locations = VPNLocationService::shared();
     if (APIClient::shared().hasAuthToken() && (locations.isListStale() || locations.isLocationCacheOutdated()))
         tasks_.start(locations.joinOrLoadLocations());
-    // Counted from the check, which would find a steady beat a moment too early every other time.
+    // The time to the next refresh begins after the check. At a steady beat, every other check would come a moment too
+    // early and be skipped.
     start();
 }

@@ -24,7 +24,7 @@ std::optional<QString> path()
 
 Task<> registerDevice()
 {
-    // The channel is up for a door then, and a guest account would overtake the person's own choice.
+    // Before the sign-in screen is passed, a guest account would overtake the person's own choice.
     if (!ServiceChannelGate::hasPassedSignInScreen())
         co_return;
     if (const auto user = KeychainHelper::shared().getUserInfo()) {

@@ -22,7 +22,7 @@ static Task<> fetchMissingConfig(QString reason)
         co_return;
     const auto pick = latestPick();
     try {
-        // Not as a connect asks: nobody has pressed, so a refusal raises no sheet.
+        // PersonalConfig would raise a sheet for a refusal, and nobody has pressed.
         const auto answer = co_await api::fetchVPNConfig();
         if (storedPersonalConfig() || !answer.subscriptionUrl)
             co_return;
@@ -61,10 +61,13 @@ Task<> DataIntegrityMonitor::check(QString reason)
     const auto done = qScopeGuard([this] { isChecking_ = false; });
     const AccountEpoch asked;
     auto &manager = VPNManager::shared();
-    if (manager.isOnServiceChannel())
-        co_await manager.channel().foregroundInsurance(true);
-    else
+    if (manager.isOnServiceChannel()) {
+        auto &insurance = manager.channel().insurance;
+        insurance.clearFetchCooldown();
+        co_await insurance.run();
+    } else {
         co_await fetchMissingConfig(reason);
+    }
     if (auto &locations = VPNLocationService::shared(); asked.isCurrent() && locations.locations().isEmpty())
         co_await locations.joinOrLoadLocations();
 }

@@ -6,7 +6,6 @@
 #include "Platform/json/Json.h"
 #include "Platform/log/LogRedaction.h"
 #include "Platform/tasks/Timing.h"
-#include "Platform/values/Until.h"
 #include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/brand/AppGroup.h"
@@ -15,12 +14,9 @@
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/events/ReportsAPI.h"
 #include "TAVICore/log/AppLogger.h"
-#include "TAVICore/protection/DNSProtectionFlags.h"
-#include "TAVICore/protection/DNSProtectionZuriruRules.h"
 #include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/ProfileDocument.h"
 #include "TAVICore/tunnel/ReplacementAsk.h"
-#include "TAVICore/tunnel/RoutingLists.h"
 #include "TAVICore/tunnel/ServiceChannel.h"
 #include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
@@ -36,9 +32,9 @@ namespace {
 
 constexpr auto prefetchLifetime = 120s;
 constexpr auto channelFetchLimit = 15s;
-constexpr auto tunnelRulesKey = "runningTunnelRules";
 
-/// The request's result or error; but TaskCancelled when the account has been left since, or nobody waits any more.
+/// Gives the request's result or error, but throws TaskCancelled when the account has been left since, or nobody waits
+/// any more.
 template <class T> Task<T> forThisAccount(Task<T> request)
 {
     const AccountEpoch asked;
@@ -65,20 +61,6 @@ bool isTransient(const std::exception_ptr &error)
                                   URLError::DNSLookupFailed, URLError::CannotConnectToHost};
     const auto transport = errorAs<URLError>(error);
     return transport && passing.contains(transport->code);
-}
-
-/// A digest of the protection's rules and the bypass list, which names no site.
-QByteArray storedTunnelRules()
-{
-    const QString rules = DNSProtectionZuriruRules::tomlLines(DNSProtectionZuriruRules::load())
-        + RoutingLists::directAccessDomains().join('\n');
-    return QCryptographicHash::hash(rules.toUtf8(), QCryptographicHash::Sha256);
-}
-
-QStringList storedResolvers()
-{
-    const auto stored = TrustZuriruConfig::storedEntryDNS();
-    return stored ? stored->dns + stored->fallback : QStringList();
 }
 
 void logLine(const QString &line)
@@ -124,20 +106,9 @@ QString loggable(const QString &source)
         : QUrl(source).toString(QUrl::RemoveUserInfo | QUrl::RemovePath | QUrl::RemoveQuery | QUrl::RemoveFragment);
 }
 
-PersonalConfig::PersonalConfig(VPNManager &manager) : assignment(manager), cache(manager), manager_(manager)
+PersonalConfig::PersonalConfig(VPNManager &manager)
+    : assignment(manager), cache(manager), rules(manager), manager_(manager)
 {
-    if (const auto personal = storedPersonalConfig())
-        TrustZuriruConfig::storeEntryDNS(*personal);
-    // For a tunnel that is found running: only the application changes these, so they are what its last run left,
-    // unless that ended between a change and its reconnect.
-    noteTunnelRules();
-    tunnelRules_ = Defaults::standard().get(tunnelRulesKey, tunnelRules_);
-    // Whoever starts a tunnel, it reads them then and never again, not even when its engine reconnects.
-    starts_ = VPNClient::shared().observeStatus([this](const QString &, TunnelStatus status) {
-        if (status == TunnelStatus::connecting)
-            noteTunnelRules();
-        Defaults::standard().set(tunnelRulesKey, isActive(status) ? std::optional(tunnelRules_) : std::nullopt);
-    });
 }
 
 Task<ServedConfig> PersonalConfig::fetchVPNConfig(QString trigger)
@@ -253,7 +224,7 @@ Task<bool> PersonalConfig::fetchPersonalConfigThroughServiceChannel()
     }
     const bool isObtained = storedPersonalConfig().has_value();
     if (isObtained) {
-        channel.clearFetchCooldown();
+        channel.insurance.clearFetchCooldown();
         co_await channel.closeServiceChannel("personal_config_received").ended();
     }
     isObtaining_ = false;
@@ -270,7 +241,7 @@ void PersonalConfig::personalConfigReceived(const QString &uri)
         AppLogger::vpn.info("Personal config persisted — on-demand now raises it, not the service account's");
         tasks_.start(api::reportTransitionEvent("personal-persisted", "bootstrap"));
     }
-    tasks_.start(manager_.channel().foregroundInsurance(false));
+    tasks_.start(manager_.channel().insurance.run());
 }
 
 Task<> PersonalConfig::prefetchLocationConfig()
@@ -343,66 +314,10 @@ Task<> PersonalConfig::reportDeadNode(QString reason)
         AppLogger::vpn.info("Dead node (%s) not reported — the shared series is exhausted", reason);
     } else if (const auto replacement = co_await requestReplacementNode()) {
         storePersonalConfig(*replacement);
-        // Left waiting, it would take the place of a fresher one at the connect.
+        // If it were left waiting, it would take the place of a fresher one at the connect.
         PendingAssignment::dropIf(*replacement);
         AppLogger::vpn.info("Dead node (%s): server gave a replacement — stored as the personal config", reason);
     }
-}
-
-void PersonalConfig::noteTunnelRules()
-{
-    tunnelRules_ = storedTunnelRules();
-    tunnelResolvers_ = storedResolvers();
-}
-
-bool PersonalConfig::runsOnOldRules() const
-{
-    return tunnelRules_ != storedTunnelRules();
-}
-
-/// A link to an entry takes the resolvers that are stored at its start; any fetch since may have brought others.
-bool PersonalConfig::runsOnOldResolvers() const
-{
-    return tunnelResolvers_ != storedResolvers() && TrustZuriruConfig::entryNumber(appGroupZuriruConfig());
-}
-
-Task<bool> PersonalConfig::reconnectForProtectionChange()
-{
-    if (manager_.channel().isOnBundledServiceAccount())
-        co_return false;
-    const AccountEpoch asked;
-    QString fresh;
-    try {
-        fresh = (co_await fetchConfigWithRetries(2, "protection_toggle")).config;
-    } catch (...) {
-        AppLogger::vpn.error("Protection: fresh config did not arrive: %s", std::current_exception());
-    }
-    if (!asked.isCurrent() || co_await isCancelled())
-        co_return false;
-
-    const bool hasArrived = isPersonalConfig(fresh);
-    const auto stored = storedPersonalConfig();
-    const bool isOther = hasArrived && stored && stored != fresh;
-    const bool hasOtherResolvers = hasArrived && TrustZuriruConfig::storeEntryDNS(fresh);
-    if (stored && (isOther || hasOtherResolvers))
-        storePersonalConfig(fresh);
-    // A tunnel may have begun to rise or to reconnect during the fetch, and can't be judged until it stands.
-    co_await until(manager_.status, [](const VPNStatus &status) { return status != VPNStatus::connecting; });
-    // A tunnel on this very link has its resolvers already, and the rules need no fresh configuration.
-    const bool isBehind =
-        isOther || (hasOtherResolvers && appGroupZuriruConfig() != fresh) || runsOnOldResolvers() || runsOnOldRules();
-    if (manager_.status.get() != VPNStatus::connected || manager_.isOnServiceChannel() || !isBehind)
-        co_return hasArrived;
-    AppLogger::vpn.info("Protection: DNS changed — reconnecting");
-    co_return co_await manager_.flow().reconnect("protection_change");
-}
-
-Task<> PersonalConfig::refreshEntryDNSOnceIfMissing()
-{
-    const bool isProtected = DNSProtectionFlags::mayBeProtected();
-    const bool isMissing = !TrustZuriruConfig::storedEntryDNS() || runsOnOldResolvers();
-    if (isProtected && isMissing && !std::exchange(entryDNSRefreshTried_, true))
-        co_await reconnectForProtectionChange();
 }
 
 void PersonalConfig::erasePersonalState()
@@ -424,8 +339,8 @@ TaskOwner::Started<bool> PersonalConfig::eraseAllTraces()
     }
     return tasks_.start([this]() -> Task<bool> {
         co_await manager_.profile().waitForVPNManagerReady();
-        // First, since both write the whole profile: side by side, one would undo the other.
-        co_await manager_.profile().disableOnDemand(true).ended();
+        // On-demand goes first: update() writes the whole profile too, and side by side one would undo the other.
+        co_await manager_.profile().onDemand.disableOnDemand(true).ended();
         if (!manager_.profile().current())
             co_return co_await systemHasVPNProfiles() == false;
         try {
@@ -449,14 +364,14 @@ Task<> PersonalConfig::handleAccountDeleted()
 
 void PersonalConfig::eraseRecords()
 {
-    // What is still on its way would bring the erased back.
+    // An answer that is still on its way would bring back what is erased here.
     AccountEpoch::advance();
     removeZuriruMarker();
     cache.remove();
     removeCachedPersonalConfig();
     prefetched_.reset();
     assignedGroup_.reset();
-    entryDNSRefreshTried_ = false;
+    rules.forget();
     manager_.flow().selectedProfileSubscriptionUrl.reset();
     manager_.entries().erase();
     PendingAssignment::drop();

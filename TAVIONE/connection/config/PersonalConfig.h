@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Platform/values/Observation.h"
 #include "TAVIONE/connection/config/AssignmentCheck.h"
 #include "TAVIONE/connection/config/ConfigCache.h"
+#include "TAVIONE/connection/config/RunningRules.h"
 #include "TAVIONE/connection/config/ServedConfig.h"
 #include "TAVIONE/connection/config/StoredConfig.h"
 
@@ -44,6 +44,8 @@ public:
     AssignmentCheck assignment;
     /// The copy for a connect that reaches no service.
     ConfigCache cache;
+    /// Keeps the running tunnel on the rules that are stored.
+    RunningRules rules;
     /// Runs for a few seconds at most after a sign-in, while the account's rules are fetched. A tunnel's start waits.
     Task<> accountArrival;
 
@@ -83,24 +85,17 @@ public:
     /// when that node lies elsewhere.
     Task<> leaveDeadLocation();
 
-    /// Takes in changed DNS servers or rules, with a reconnect if the tunnel is up. False when that failed.
-    Task<bool> reconnectForProtectionChange();
-    Task<> refreshEntryDNSOnceIfMissing();
-    /// Whether the stored protection or bypass list is not the one that the tunnel started with.
-    bool runsOnOldRules() const;
-
-    /// Stops the tunnel at a sign-out, and removes all that could raise it again or tells of its use.
+    /// Stops the tunnel, and erases all that could raise it again or tells of its use, for a fresh installation over an
+    /// old one.
     void erasePersonalState();
-    /// Erases the person's configuration, records and tunnel logs at a switch of account, without switching off.
+    /// Erases the person's configuration, records and tunnel logs when an account is left, without switching off.
     /// The task empties the VPN profile, and tells whether it is known to be empty.
     TaskOwner::Started<bool> eraseAllTraces();
     /// Stops the tunnel, erases the person's configuration and records, and removes the system's VPN profile.
     Task<> handleAccountDeleted();
 
 private:
-    void noteTunnelRules();
     Task<ServedConfig> askForConfig(QString trigger);
-    bool runsOnOldResolvers() const;
     Task<> reportDeadNode(QString reason);
     void eraseRecords();
     bool mayReplaceConfig() const;
@@ -111,10 +106,5 @@ private:
     Seconds prefetchedAt_{};
     LocationPick prefetchedFor_;
     bool isObtaining_ = false;
-    bool entryDNSRefreshTried_ = false;
-    /// The rules and resolvers that the latest tunnel started with; a change of them calls for a reconnect.
-    QByteArray tunnelRules_;
-    QStringList tunnelResolvers_;
-    Observation starts_;
     TaskOwner tasks_;
 };

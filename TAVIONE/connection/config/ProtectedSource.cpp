@@ -42,7 +42,7 @@ Task<bool> fetchProtectedSource()
         if (url)
             configs = co_await api::fetchSubscriptionConfigs(*url);
     } catch (const std::exception &) {
-        // With the address known, the next refresh brings what it gives.
+        // When only the address has come, the next refresh fetches the configurations from there.
         if (!url)
             AppLogger::subscription.info("macOS: API config fetch failed — keeping bundled config");
     }

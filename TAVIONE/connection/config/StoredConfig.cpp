@@ -31,7 +31,7 @@ void storePersonalConfig(const QString &config)
     auto source = store.getProtectedSubscription();
     if (!source)
         source = store.addSubscription({}, "TAVI VPN", true, false);
-    // Its address is none until the service names one. The service account's link is a password, and no use now.
+    // The service account's link holds a password, and is of no use now. The service will name the right address.
     if (isServiceAccountConfig(source->url))
         source->url.clear();
     source->configStrings = {config};

@@ -86,7 +86,7 @@ std::optional<VPNEntry> EntryChooser::currentEntry() const
 {
     const auto block = VPNEntries::shared().storedBlock();
     const auto entry = block && lastPick_ ? block->entry(lastPick_->entryId) : std::nullopt;
-    // The extension may have taken another one since.
+    // The extension may have taken another entry since.
     const bool isApplied =
         entry && entry->name.compare(node.lastAppliedZuriruHost().value_or(entry->name), Qt::CaseInsensitive) == 0;
     return isApplied ? entry : std::nullopt;
@@ -119,7 +119,7 @@ void EntryChooser::burstEnded()
     node.endpointOverride.reset();
     if (!trial.takeLeft() || manager_.status.get() == VPNStatus::connected)
         return;
-    // The file alone, since the last attempt may be yet to be reported.
+    // Only the file changes: the last attempt may have to be reported yet, with its own entry.
     if (const auto pick = currentEntryPick(); pick && !zuriruMarkerPointsAtServiceChannel())
         manager_.config().repointZuriruMarker(pick->uri);
 }
@@ -228,7 +228,7 @@ Task<> EntryChooser::askForReserve()
 {
     const auto begun = Clock::shared().uptime();
     try {
-        // The signed list rides on the reply.
+        // The reply brings the signed list along.
         co_await withTimeout(serviceWait, api::fetchNetworkPolicy());
         AppLogger::vpn.info("Entries walk: steps 1–5 failed — reserve asked from the server in %ld ms",
                             qint64((Clock::shared().uptime() - begun) / 1ms));
@@ -267,7 +267,8 @@ Task<> EntryChooser::probeInWaves()
         answered = std::ranges::count_if(answers, &EntryProbe::Answer::ok);
         probed += std::ssize(wave);
         ++waves;
-        // Nobody has waited for the others then: they are not late, and are asked again should this step fail.
+        // When the first step answers, nobody waits for the others. They don't count as late, and are asked again if it
+        // fails.
         if (answered > 0 && answers[0].ok && answers[0].address + '|' + answers[0].name == wave[0].probeKey)
             wave.resize(1);
         if (walk_)
@@ -400,7 +401,7 @@ void EntryChooser::dropChoiceIfRaisedElsewhere()
 {
     auto &locations = VPNLocationService::shared();
     const auto chosen = trial.takeLeft();
-    // A location that was picked since has not failed.
+    // A location that the person has picked since has not failed.
     if (!chosen || locations.explicitSelection().value_or("").toLower() != *chosen)
         return;
     const auto block = VPNEntries::shared().current();
@@ -453,7 +454,7 @@ void EntryChooser::markDown(qint64 id)
 
 bool EntryChooser::recoverFromEntryDown(const QString &reason, QJsonObject fields)
 {
-    // Until an attempt's tunnel has started, the extension's record is that of an earlier one.
+    // The extension's record is an earlier tunnel's as long as the attempt has not started its own.
     const auto id = manager_.flow().isSwitching ? lastConnectEntryId() : runningEntryId();
     if (!id || !currentEntriesBlock())
         return false;

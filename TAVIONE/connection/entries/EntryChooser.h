@@ -45,7 +45,6 @@ public:
     void repeatStep();
     /// Does the same for a step that ended for an unclear reason or with one of our processes, but only once.
     void repeatStepOnce();
-    bool entrySwitchInFlight() const { return entrySwitchInFlight_; }
     void setEntrySwitchInFlight(bool inFlight);
     /// Tells the manager whether the person is to see "connecting" between two attempts.
     void refreshWalkingFlag();

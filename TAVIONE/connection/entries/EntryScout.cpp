@@ -159,7 +159,7 @@ std::optional<int> EntryScout::seed(EntryWalk &walk, const QString &net)
         takeGoodOnes(preProbe_->answers);
         age = int((now - preProbe_->at).count());
     }
-    // The newer word comes last.
+    // The newer answers are noted last, and so replace the older.
     const auto probe = std::exchange(switchProbe_, {});
     if (probe && probe->group == walk.current && now - probe->at <= switchProbeLifetime)
         takeGoodOnes(probe->answers);

@@ -47,7 +47,7 @@ QString NodeFailover::applyEndpointOverride(const QString &config) const
         return config;
     AppLogger::vpn.error("Endpoint failover: %s → %s:%ld", link->host, endpointOverride->domain,
                          endpointOverride->port);
-    // These would lead the tunnel to the old node all the same.
+    // These parts of the link would lead the tunnel to the old node all the same.
     if (link->host.compare(endpointOverride->domain, Qt::CaseInsensitive) != 0)
         link->query.removeIf(
             [](const auto &item) { return QStringList{"addrs", "sni", "hostname"}.contains(item.first); });

@@ -35,7 +35,7 @@ namespace {
 constexpr auto otherVPNGrace = 1.5s;
 constexpr auto pauseAfterStop = 0.5s;
 
-/// For reports: a domain, a full stop and a number.
+/// Names an error in reports: by its domain, a full stop and a number.
 QString failureCode(const std::exception_ptr &error)
 {
     if (const auto own = errorAs<VPNManagerError>(error))
@@ -51,7 +51,7 @@ QString failureCode(const std::exception_ptr &error)
     return reasonOf(error) + ".0";
 }
 
-/// How the location that the service said it served compares with that of the node.
+/// Compares the location that the service said it served with that of the node, for reports.
 QString servedCheck(const ChosenConfig &chosen, const QString &nodeGroup)
 {
     if (!chosen.wasFetched)
@@ -189,7 +189,7 @@ Task<bool> ConnectAttempt::hasNetwork()
 Task<bool> ConnectAttempt::yieldsToOtherVPN()
 {
     const auto &profile = manager_.profile();
-    // It may be on its way down.
+    // The other VPN may be on its way down.
     if (request_.automatic && profile.isForeignVPNActive()) {
         co_await sleep(otherVPNGrace);
         throwIfUnwanted();
@@ -225,12 +225,12 @@ void ConnectAttempt::commit()
 Task<> ConnectAttempt::clearOldTunnel()
 {
     VPNConnectionClock::shared().stopConnectionTimer();
-    manager_.traffic().stopPingProbe();
+    manager_.traffic().ping.stop();
     auto &profile = manager_.profile();
     const bool isRunning = isActive(profile.tunnelStatus()) || profile.tunnelStatus() == TunnelStatus::disconnecting;
     // On-demand would raise the old configuration again while this attempt prepares.
     if (isRunning)
-        co_await profile.disableOnDemand(true).ended();
+        co_await profile.onDemand.disableOnDemand(true).ended();
     manager_.flow().abandonEngine();
     if (isRunning) {
         profile.stopTunnel();
@@ -240,7 +240,7 @@ Task<> ConnectAttempt::clearOldTunnel()
     throwIfUnwanted();
 }
 
-/// False when the network has gone meanwhile.
+/// Has the entries probed, unless the connect was given a source. False when the network has gone meanwhile.
 Task<bool> ConnectAttempt::probeEntries()
 {
     const auto probe = [this]() -> Task<> {
@@ -306,13 +306,13 @@ Task<> ConnectAttempt::startTunnel(ChosenConfig chosen)
 
     engine_.observeEngineStatus();
     co_await TrustZuriruService::shared().start(chosen.config);
-    // Switched off in the widget while the start was on its way, which may have overtaken the widget's stop.
+    // The person may have switched off in the widget meanwhile, and the start have overtaken the widget's stop.
     if (manager_.isSwitchedOff() && generation_ == manager_.flow().connectGeneration())
         manager_.flow().disconnect(true);
     throwIfUnwanted();
 
     if (isServiceAccountConfig(chosen.config)) {
-        profile.disableOnDemand(false);
+        profile.onDemand.disableOnDemand(false);
         ClientEventQueue::shared().track({.event = "ondemand_disarmed", .reason = "bundle_start", .cred = "k3"});
         if (chosen.isConfigLost)
             manager_.channel().recoverLostConfig();
@@ -322,7 +322,7 @@ Task<> ConnectAttempt::startTunnel(ChosenConfig chosen)
     engine_.watchStart(generation_, chosen.config);
 }
 
-/// For an attempt that ends without a tunnel. One that runs all the same keeps its status.
+/// Shows that the attempt has ended without a tunnel. A tunnel that runs all the same keeps its status.
 void ConnectAttempt::showDown()
 {
     manager_.flow().isSwitching = false;

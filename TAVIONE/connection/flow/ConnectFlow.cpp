@@ -14,7 +14,7 @@
 
 namespace {
 
-/// For the engine to confirm a stop, and for those who wait for that.
+/// How long the engine may take to confirm a stop, and how long a caller waits for that.
 constexpr auto stopLimit = 3s;
 constexpr auto waitLimit = 5s;
 constexpr auto pauseAfterWait = 0.5s;
@@ -74,13 +74,13 @@ Task<bool> ConnectFlow::connect(ConnectRequest request)
 
     nextGeneration();
     if (request.isPress()) {
-        // At once, so that any switch-off that is found later is a newer one.
+        // The old switch-off is cleared at once, so that any that is found later is a newer one.
         manager_.setSwitchedOff(false);
         manager_.recovery().beginBurst();
     }
     const auto attempt = attempt_ = std::make_shared<ConnectAttempt>(manager_, engine_, request, generation_);
     const auto running = running_ = tasks_.start(run(attempt, running_));
-    // Recovery cancels its own tasks as it goes: only a press means it.
+    // Recovery cancels its own tasks as it goes, so only a press is given up with its caller's task.
     if (request.isPress()) {
         try {
             co_return co_await running;
@@ -125,11 +125,11 @@ void ConnectFlow::disconnect(bool userInitiated, const std::optional<QString> &c
     }
     isSwitching = false;
     recovery.drops.reset();
-    traffic.stopMonitoring();
-    traffic.stopPingProbe();
+    traffic.health.stopMonitoring();
+    traffic.ping.stop();
 
     manager_.setDesiredConnected(false, "disconnect()");
-    manager_.profile().disableOnDemand(false);
+    manager_.profile().onDemand.disableOnDemand(false);
     const bool hasTunnel = manager_.profile().stopTunnel() || TrustZuriruService::shared().stop();
     manager_.setStatus(VPNStatus::disconnecting);
     if (!hasTunnel && manager_.status.get() == VPNStatus::disconnecting)
@@ -194,7 +194,7 @@ Task<bool> ConnectFlow::raiseAgain(QString why, ReconnectOptions options, int ge
         AppLogger::vpn.error("Reconnect (%s) failed: %s", why, std::current_exception());
     }
     if (generation_ <= generation && manager_.recovery().isStillWanted(generation_))
-        manager_.profile().restoreDesiredStateAfterFailedSwitch();
+        manager_.profile().onDemand.restoreDesiredStateAfterFailedSwitch();
     co_return false;
 }
 

@@ -120,7 +120,7 @@ void EngineWatch::engineDisconnected()
 {
     stopWatchingStart();
     VPNConnectionClock::shared().stopConnectionTimer();
-    manager_.traffic().stopPingProbe();
+    manager_.traffic().ping.stop();
     UserGeoRefresher::shared().detectIfNeeded();
     rename_ = Clock::shared().after(renameDelay, [this] {
         if (manager_.status.get() == VPNStatus::disconnected)

@@ -19,7 +19,7 @@ namespace {
 constexpr auto dnsCacheTTL = 300s;
 constexpr auto lookupLimit = 10s;
 
-/// What follows "key = " in the document's first such line.
+/// Gives what follows "key = " in the document's first such line.
 QString valueOf(const QString &key, const QString &document)
 {
     return QRegularExpression('^' + key + " =(.*)", QRegularExpression::MultilineOption).match(document).captured(1);

@@ -51,7 +51,7 @@ Task<> VpnManager::start(ProfileDocument document)
         throw TaskCancelled();
     const auto &provider = BrandConfig::current().zuriruBundleID;
     const auto ours = std::ranges::find(profiles, provider, &VPNProfile::provider);
-    // One that an older version has left may name another extension.
+    // A profile that an older version has left may name another extension.
     auto profile = ours == profiles.end() ? profiles.first() : *ours;
     profile.provider = provider;
     profile.configuration["protocol"] = "trusttunnel";

@@ -11,7 +11,7 @@ struct Continent {
     QStringList names;
 };
 
-/// In the order in which they stand when the service gives none.
+/// The continents, in the order in which they stand when the service gives none.
 const QList<Continent> continents = {
     {"EU", textKey("vpn_continent_EU"), {"europe"}},
     {"NA", textKey("vpn_continent_NA"), {"north america", "northamerica"}},

@@ -22,7 +22,7 @@
 #include "TAVIONE/connection/traffic/TrafficWatch.h"
 
 static constexpr auto deadline = 30s;
-/// In the shared defaults from the lowering of the tunnel to the end of the run.
+/// Stands in the shared defaults from the lowering of the tunnel to the end of the run.
 static constexpr auto inFlightKey = "vpnLocationSwitchInFlightAt";
 
 static VPNManager &manager()
@@ -35,7 +35,7 @@ static bool isOffline()
     return manager().recovery().network.deviceOffline();
 }
 
-/// As against a source of the person's choice, or the service channel: a pick moves neither.
+/// Whether a pick moves the tunnel. It moves neither the service channel nor a source that the person has chosen.
 static bool isOnOwnConfig()
 {
     return !manager().flow().selectedProfileSubscriptionUrl && !manager().isOnServiceChannel();
@@ -164,7 +164,7 @@ Task<> LocationSwitchCoordinator::fetchForNextStart()
         manager().config().repointZuriruMarker(served.config);
         VPNLocationService::shared().configsStaleSinceLocationChange = false;
     } catch (const std::exception &) {
-        // A tunnel that rises on the old one is moved then.
+        // A tunnel that rises on the old configuration is moved by followUnappliedPick().
     }
 }
 
@@ -177,7 +177,7 @@ void LocationSwitchCoordinator::followUnappliedPick()
         start(*chosen, true);
 }
 
-/// False for a run that was overtaken, whose time is up, or whose tunnel somebody else has taken in hand.
+/// Whether the run was not overtaken, has time left, and nobody else has taken its tunnel in hand.
 bool LocationSwitchCoordinator::mayGoOn(const Run &run)
 {
     const bool isDisturbed =
@@ -189,7 +189,7 @@ bool LocationSwitchCoordinator::mayGoOn(const Run &run)
     reportDeadline(run.group);
     revertIfProbeAnswered(run.group, "timeout");
     if (loweredAt_)
-        manager().profile().restoreDesiredStateAfterFailedSwitch();
+        manager().profile().onDemand.restoreDesiredStateAfterFailedSwitch();
     return false;
 }
 
@@ -390,7 +390,7 @@ void LocationSwitchCoordinator::failSwitch(const QString &group, const QString &
 {
     track(group, {.state = "not_applied", .detail = why});
     revertIfProbeAnswered(group, why);
-    manager().profile().restoreDesiredStateAfterFailedSwitch();
+    manager().profile().onDemand.restoreDesiredStateAfterFailedSwitch();
 }
 
 void LocationSwitchCoordinator::reportDeadline(const QString &group) const
@@ -449,7 +449,7 @@ void LocationSwitchCoordinator::restoreAfterInterruptedSwitch()
     AppLogger::vpn.error("LocationSwitch: the last run ended in the middle of a switch %ld s ago — restoring the wish "
                          "to be connected and on-demand",
                          qint64(age / 1s));
-    manager().profile().restoreDesiredStateAfterFailedSwitch();
+    manager().profile().onDemand.restoreDesiredStateAfterFailedSwitch();
     VPNLocationService::shared().configsStaleSinceLocationChange = true;
     manager().recovery().connectUnlessUp();
 }

@@ -9,7 +9,7 @@
 #include "TAVIONE/connection/profile/TunnelProfile.h"
 #include "TAVIONE/shell/AppMessages.h"
 
-/// Until the profiles are loaded, a tunnel may be up without our knowing.
+/// A tunnel may also be up without our knowing, as long as the profiles aren't loaded.
 static bool mayTunnelBeUp()
 {
     const auto &vpn = VPNManager::shared();

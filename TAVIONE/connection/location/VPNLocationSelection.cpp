@@ -26,7 +26,8 @@ static bool isExplicit()
     return Defaults::standard().get(explicitKey, false);
 }
 
-/// As against a reason that lies with the person or this program, which doesn't call for another location.
+/// Whether the location itself is out of service. A reason that lies with the person or this program calls for no
+/// other location.
 static bool isUnselectableForNodeState(const VPNLocation &location)
 {
     static const QStringList nodeStates{"maintenance", "disabled", "overload", "overloaded", "temporarily_unavailable",
@@ -171,7 +172,7 @@ Task<LocationSelectOutcome> VPNLocationService::selectLocation(Group group, bool
     co_return {.kind = LocationSelectOutcome::accepted, .needsReconnect = answer->needsReconnect};
 }
 
-/// A load that runs was asked before the pick, and must not answer last.
+/// Lets a running load end first: it was asked before the pick, and must not answer last.
 Task<> VPNLocationService::reloadAfterPick()
 {
     if (inFlightLoad_ && !inFlightLoad_->isDone())

@@ -25,7 +25,6 @@ static constexpr auto cacheKey = "vpn_locations_cache_v2";
 static constexpr auto cacheDateKey = "vpn_locations_cache_v2_date";
 static constexpr auto cacheVersionKey = "vpn_locations_cache_v2_version";
 static constexpr auto defaultKey = "vpn_default_group";
-// In the shared defaults, for the widget.
 
 VPNLocationService &VPNLocationService::shared()
 {

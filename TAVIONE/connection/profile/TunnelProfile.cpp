@@ -4,13 +4,10 @@
 #include "Platform/process/Program.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/texts/Texts.h"
-#include "Platform/values/Until.h"
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/log/AppLogger.h"
-#include "TAVICore/tunnel/DesiredState.h"
-#include "TAVICore/tunnel/LivenessGiveUp.h"
 #include "TAVICore/tunnel/ProfileDocument.h"
 #include "TAVICore/tunnel/ProviderMessages.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
@@ -19,54 +16,13 @@
 #include "TAVIONE/connection/VPNManagerError.h"
 #include "TAVIONE/connection/channel/ServiceChannel.h"
 #include "TAVIONE/connection/flow/ConnectFlow.h"
+#include "TAVIONE/connection/profile/SystemProfiles.h"
 #include "TAVIONE/connection/reports/ConnectReporter.h"
 #include "TAVIONE/network/NetworkInfo.h"
-
-static bool isOurs(const VPNProfile &profile)
-{
-    return profile.provider == BrandConfig::current().zuriruBundleID;
-}
-
-static bool isConnected(const VPNProfile &profile)
-{
-    return VPNClient::shared().connection(profile).status == TunnelStatus::connected;
-}
 
 static QString codeOf(const VPNError &error)
 {
     return (error.isPermissionFailure() ? "NEVPNError" : error.domain) + '.' + QString::number(error.code);
-}
-
-/// None when the VPN service can't say, which is logged with the text.
-static Task<QList<VPNProfile>> loadProfiles(const char *failure)
-{
-    try {
-        co_return co_await VPNClient::shared().loadAll();
-    } catch (const VPNError &error) {
-        AppLogger::vpn.error("%s: %s", failure, error.what());
-        co_return QList<VPNProfile>();
-    }
-}
-
-/// Likewise false.
-static Task<bool> saveProfile(VPNProfile profile, const char *failure)
-{
-    try {
-        co_await VPNClient::shared().save(profile);
-        co_return true;
-    } catch (const VPNError &error) {
-        AppLogger::vpn.error("%s: %s", failure, error.what());
-        co_return false;
-    }
-}
-
-static Task<> removeProfile(VPNProfile profile)
-{
-    try {
-        co_await VPNClient::shared().remove(profile);
-    } catch (const VPNError &error) {
-        AppLogger::vpn.error("Could not remove the VPN profile %s: %s", profile.name, error.what());
-    }
 }
 
 // The launch.
@@ -82,7 +38,7 @@ static void noteAppVersion()
     Defaults::standard().set(key, version);
 }
 
-/// Of several profiles one stays: the one that is up, or else the first that has a configuration.
+/// Removes all profiles but one: the one that is up, or else the first that has a configuration.
 static Task<std::optional<VPNProfile>> keepOne(QList<VPNProfile> profiles)
 {
     if (profiles.size() < 2)
@@ -120,8 +76,8 @@ void TunnelProfile::loadVPNProfilesAtLaunch()
         AppLogger::vpn.info("Launch: on-demand is pointed at the service channel — disarming (upgrade reconciliation)");
         ClientEventQueue::shared().track({.event = "ondemand_disarmed", .reason = "pointed_at_service_channel"});
     }
-    syncOnDemandWithExtension();
-    disableOnDemand(pointsAtChannel);
+    onDemand.syncOnDemandWithExtension();
+    onDemand.disableOnDemand(pointsAtChannel);
     // The extension may have closed the channel while the application wasn't running.
     removeChannelDocument();
 }
@@ -148,7 +104,7 @@ void TunnelProfile::takeOverTunnel()
     if (manager_.status.get() != VPNStatus::disconnected)
         return;
     if (manager_.isManualDisconnect) {
-        // That disconnect knew of no tunnel yet.
+        // The disconnect knew of no tunnel yet.
         if (isActive(tunnelStatus()))
             manager_.disconnect(false);
     } else if (tunnelStatus() == TunnelStatus::connected) {
@@ -274,6 +230,17 @@ Task<bool> TunnelProfile::refreshBypassAppliedFromZuriru()
     }
 }
 
+TaskOwner::Started<void> TunnelProfile::inTurn(Task<> change)
+{
+    auto started = tasks_.start([change, before = lastChange_]() mutable -> Task<> {
+        if (before.state())
+            co_await std::exchange(before, {}).ended();
+        co_await change;
+    });
+    lastChange_ = started;
+    return started;
+}
+
 // The permission.
 
 Task<bool> TunnelProfile::ensureVPNConfiguration()
@@ -311,7 +278,7 @@ Task<> TunnelProfile::requireProfile()
     }
     if (profile_)
         co_return;
-    // One question for all who ask, and its answer counts even when nobody waits for it any more.
+    // All callers share one question, and its answer counts even when nobody waits for it any more.
     if (!manager_.isRequestingVPNPermission) {
         manager_.isRequestingVPNPermission = true;
         creation_ = tasks_.start(create());
@@ -411,114 +378,4 @@ Task<> TunnelProfile::reportPermissionPoll()
     else
         event.detail = "load_failed";
     ClientEventQueue::shared().track(event);
-}
-
-// On-demand.
-
-static void noteOnDemandStateForExtension(bool armed)
-{
-    OnDemandArmed::note(armed);
-    AppLogger::vpn.info("On-demand state noted for the extension: armed=%s", armed);
-}
-
-/// Each change reads the profiles and then writes them, so one waits for the one before: the last one holds.
-TaskOwner::Started<void> TunnelProfile::inTurn(Task<> change)
-{
-    auto started = tasks_.start([change, before = lastChange_]() mutable -> Task<> {
-        if (before.state())
-            co_await std::exchange(before, {}).ended();
-        co_await change;
-    });
-    lastChange_ = started;
-    return started;
-}
-
-void TunnelProfile::armOnDemand()
-{
-    inTurn(arm(true));
-}
-
-Task<> TunnelProfile::arm(bool onlyConnected)
-{
-    for (auto profile : co_await loadProfiles("Failed to load NE managers for on-demand check")) {
-        if (!isOurs(profile) || profile.isOnDemandEnabled || (onlyConnected && !isConnected(profile)))
-            continue;
-        if (manager_.channel().isMarked()) {
-            AppLogger::vpn.info(
-                "On-demand NOT armed: the service channel is up — it must never be re-raised without the app");
-            co_return;
-        }
-        // The person may have switched off since this was asked for.
-        if (DesiredState::get() == false)
-            co_return;
-        profile.isOnDemandEnabled = true;
-        if (co_await saveProfile(profile, "Failed to arm on-demand"))
-            noteOnDemandStateForExtension(true);
-    }
-}
-
-TaskOwner::Started<void> TunnelProfile::disableOnDemand(bool force)
-{
-    return inTurn(disarm(force));
-}
-
-Task<> TunnelProfile::disarm(bool force)
-{
-    for (auto profile : co_await loadProfiles("Failed to load NE managers for on-demand disable")) {
-        if (!std::exchange(profile.isOnDemandEnabled, false))
-            continue;
-        if (!force && DesiredState::get() == true && isConnected(profile))
-            AppLogger::vpn.info("On-demand stays on: the tunnel is alive, and the person wants it");
-        else if (co_await saveProfile(profile, "Failed to disable on-demand"))
-            noteOnDemandStateForExtension(false);
-    }
-}
-
-void TunnelProfile::syncOnDemandWithExtension()
-{
-    if (honorExtensionDisarmRequest())
-        return;
-    inTurn(runTask([]() -> Task<> {
-        auto profiles = co_await loadProfiles("Cannot read on-demand state for the extension");
-        profiles.removeIf(std::not_fn(isOurs));
-        if (!profiles.isEmpty())
-            noteOnDemandStateForExtension(std::ranges::any_of(profiles, &VPNProfile::isOnDemandEnabled));
-    }));
-}
-
-bool TunnelProfile::honorExtensionDisarmRequest()
-{
-    const auto askedAt = LivenessGiveUp::disarmAskedAt();
-    if (!askedAt)
-        return false;
-    LivenessGiveUp::dropDisarmRequest();
-    if (manager_.status.get() == VPNStatus::connected) {
-        AppLogger::vpn.info("Extension asked to disarm on-demand, but the tunnel is up again — dropping the request");
-        return false;
-    }
-    AppLogger::vpn.info("Extension asked to disarm on-demand %lds ago — doing it now",
-                        qint64(Clock::shared().now() - *askedAt));
-    ClientEventQueue::shared().track({.event = "ondemand_disarmed", .reason = "ext_gave_up"});
-    disableOnDemand(false);
-    return true;
-}
-
-void TunnelProfile::restoreDesiredStateAfterFailedSwitch()
-{
-    if (manager_.isSwitchedOff()) {
-        AppLogger::vpn.info("Failed switch: the person turned VPN off themselves — leaving it off");
-        return;
-    }
-    AppLogger::vpn.info("Failed location switch — restoring the desire to be connected and re-arming on-demand");
-    manager_.setDesiredConnected(true, "restoreDesiredStateAfterFailedSwitch()");
-    rearmOnDemandAfterFailedMove();
-}
-
-void TunnelProfile::rearmOnDemandAfterFailedMove()
-{
-    tasks_.start([this]() -> Task<> {
-        co_await until(manager_.status, [](const VPNStatus &status) { return status != VPNStatus::connecting; });
-        if (manager_.status.get() != VPNStatus::connected)
-            inTurn(arm(false));
-    });
 }

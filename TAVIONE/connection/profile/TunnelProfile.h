@@ -1,15 +1,17 @@
 #pragma once
 
 #include "Platform/vpn/VPNClient.h"
+#include "TAVIONE/connection/profile/OnDemandSwitch.h"
 #include "TAVIONE/connection/profile/PermissionExplainer.h"
 
 class VPNManager;
 
-/// Our one profile in the VPN service: finds it at launch or makes it with the person's permission, and arms and
-/// disarms its on-demand.
+/// Our one profile in the VPN service: finds it at launch, or makes it with the person's permission.
 class TunnelProfile {
 public:
-    explicit TunnelProfile(VPNManager &manager) : manager_(manager) {}
+    explicit TunnelProfile(VPNManager &manager) : onDemand(manager), manager_(manager) {}
+
+    OnDemandSwitch onDemand;
 
     /// Tidies and adopts what earlier runs have left, a running tunnel included.
     void loadVPNProfilesAtLaunch();
@@ -27,6 +29,9 @@ public:
     bool stopTunnel();
     /// Reloads the profile, applies `change` and saves it. Throws VPNError.
     Task<> update(std::function<void(VPNSettings &)> change);
+    /// Runs a change of the profiles when the one before is through. Each reads them and then writes them, so side by
+    /// side one would undo the other.
+    TaskOwner::Started<void> inTurn(Task<> change);
     /// Takes the service channel's document out of the profile, if it is still there and the channel is over.
     void removeChannelDocument();
     /// Removes all of the brand's profiles, as far as it can.
@@ -44,17 +49,6 @@ public:
     Task<> reportPermissionPoll();
     void renameVPNProfileIfNeeded(const QString &trigger);
 
-    /// Arms on-demand for a tunnel that has come up, unless it is the service channel.
-    void armOnDemand();
-    /// Disarms on-demand; without `force`, a tunnel that is up and wished for stays armed. May be awaited; never
-    /// throws.
-    TaskOwner::Started<void> disableOnDemand(bool force);
-    /// Disarms on-demand if the tunnel has asked for that; otherwise tells the tunnel whether on-demand is armed.
-    void syncOnDemandWithExtension();
-    /// Restores the wish to be connected and arms on-demand after a failed move, unless the person switched off.
-    void restoreDesiredStateAfterFailedSwitch();
-    void rearmOnDemandAfterFailedMove();
-
     /// Whether traffic to the internet leaves through another VPN's tunnel.
     bool isForeignVPNActive() const;
     /// Whether the running tunnel says that the bypass list is in force.
@@ -69,10 +63,6 @@ private:
     Task<std::optional<VPNError>> create();
     void creationFailed(const VPNError &error);
     void permissionRefused(const VPNError &error);
-    TaskOwner::Started<void> inTurn(Task<> change);
-    Task<> arm(bool onlyConnected);
-    Task<> disarm(bool force);
-    bool honorExtensionDisarmRequest();
 
     VPNManager &manager_;
     std::optional<VPNProfile> profile_;

@@ -100,7 +100,7 @@ void DropRecovery::handleDisplacedByOtherVPN()
     reset();
     manager_.recovery().stopBurst("other_vpn");
     manager_.setDesiredConnected(false, "handleDisplacedByOtherVPN()");
-    manager_.profile().disableOnDemand(false);
+    manager_.profile().onDemand.disableOnDemand(false);
     manager_.flow().abandonEngine();
     manager_.profile().stopTunnel();
     manager_.setStatus(VPNStatus::disconnected);
@@ -114,7 +114,7 @@ void DropRecovery::continueUnexpectedDisconnect()
     if (manager_.isSwitchedOff()) {
         AppLogger::vpn.info("Unexpected disconnect ignored — the person turned VPN off deliberately (widget or app)");
         // A switch-off in the widget between two attempts changes no status, which would have disarmed.
-        manager_.profile().disableOnDemand(false);
+        manager_.profile().onDemand.disableOnDemand(false);
         manager_.isManualDisconnect = false;
         reset();
         manager_.recovery().finishBurst("cancelled", "user");
@@ -124,8 +124,8 @@ void DropRecovery::continueUnexpectedDisconnect()
         AppLogger::vpn.error("The service account's tunnel dropped — it is not reconnected automatically");
         reset();
         manager_.setDesiredConnected(false, "continueUnexpectedDisconnect()");
-        manager_.profile().disableOnDemand(false);
-        // One that only fell silent would run on without its marks, and later pass for the person's own.
+        manager_.profile().onDemand.disableOnDemand(false);
+        // A channel that only fell silent would run on without its marks, and later pass for the person's own tunnel.
         manager_.profile().stopTunnel();
     } else if (const auto age = Clock::shared().ageOf(LivenessGiveUp::at()); age && *age < 120s) {
         AppLogger::vpn.error("Zuriru gave up on liveness — not auto-reconnecting; the person decides");
@@ -161,7 +161,7 @@ void DropRecovery::takeNextStep()
     }
 }
 
-/// One step at a time. A step that answers true is followed by the next; one that was cancelled leaves all alone.
+/// Starts a step of the recovery. If it answers true, the next one follows; if it is cancelled, nothing does.
 void DropRecovery::run(Task<bool> step)
 {
     isInProgress_ = true;
@@ -175,7 +175,7 @@ void DropRecovery::run(Task<bool> step)
     });
 }
 
-/// Its return calls resume(). Until then nothing is tried, and nothing says "connecting".
+/// Tries nothing, and lets nothing say "connecting", until the network's return calls resume().
 void DropRecovery::waitForNetwork(const char *logText)
 {
     logLine(logText);
@@ -244,11 +244,11 @@ Task<bool> DropRecovery::attempt()
     co_return true;
 }
 
-/// False when the connect threw.
+/// Makes the next attempt. False when the connect threw.
 Task<bool> DropRecovery::connect()
 {
     manager_.setStatus(VPNStatus::disconnected);
-    // What was tried while no node answered has not been tried.
+    // Steps that were tried while no node answered don't count as tried.
     if (manager_.entries().trial.isNetworkSilent)
         manager_.entries().dropWalk();
     std::optional<VPNManagerError> own;

@@ -38,7 +38,7 @@ QString NetworkWait::currentNetworkKind() const
     return NetworkInfo::memoryLabel(networkKind());
 }
 
-/// Until there is a network, the time is up, or somebody has connected or disconnected since `generation`.
+/// Waits until there is a network, the time is up, or somebody has connected or disconnected since `generation`.
 Task<Seconds> NetworkWait::waitForNetwork(int generation)
 {
     constexpr auto step = 0.25s;

@@ -46,7 +46,7 @@ void PlannedTeardownHold::expire()
             "Planned-teardown hold expired while the system is still raising the tunnel — arming the stuck watchdog");
         manager_.recovery().othersAttemptBegan(false);
     } else if (engine != connected) {
-        // Still within the hold, so that this counts as no failed attempt.
+        // The status changes within the hold, so that this counts as no failed attempt.
         manager_.setStatus(VPNStatus::disconnected);
         AppLogger::vpn.error("Planned-teardown hold expired without a tunnel — recovering as from a drop");
         isHolding_ = false;

@@ -36,7 +36,7 @@ static void reportStuck(const QString &reason, const QString &stage, const QStri
         {.event = "connect_stuck", .reason = reason, .state = stage, .result = result, .context = facts});
 }
 
-/// What a walk is made of, for telling whether a fetch has changed it.
+/// Gives what a walk is made of, to tell whether a fetch has changed it.
 static QJsonArray storedWays()
 {
     const auto block = VPNEntries::shared().current().value_or(VPNEntriesBlock());
@@ -164,7 +164,7 @@ void TunnelRecovery::giveUp(Defeat defeat)
         defeat.errorText = *burst.serviceTrouble;
     }
     const bool isPressed = burst.isPressed;
-    // First, or the attempt that is cut below would be followed up.
+    // The burst ends first, or the attempt that is cut below would be followed up.
     finishBurst(defeat.result, defeat.reason);
     drops.reset();
     if (defeat.shown == Defeat::error) {
@@ -199,7 +199,7 @@ void TunnelRecovery::tell(const Defeat &defeat)
         manager_.foreignVPNNoticeToken = manager_.foreignVPNNoticeToken + 1;
         manager_.reporter().reportConnectNotice("other_vpn", defeat.noticeReason);
     } else if (defeat.shown == Defeat::sheet && !manager_.showPersonalConfigSheet) {
-        // That one tells the same, and why.
+        // The sheet about a missing configuration would tell the same, and why.
         if (!manager_.showConnectFailedSheet)
             manager_.reporter().reportConnectNotice("no_connection", defeat.noticeReason);
         manager_.showConnectFailedSheet = true;
@@ -241,7 +241,7 @@ void TunnelRecovery::attemptBegan(Origin origin)
     handleConnectStuck();
 }
 
-/// The tunnel refuses such a start, and nothing is to come of it.
+/// Whether others began the attempt while the wish was off. The tunnel refuses such a start, and nothing follows.
 bool TunnelRecovery::isStartedAgainstWish() const
 {
     return (burst.origin == Origin::outside || burst.origin == Origin::restart) && DesiredState::get() == false;
@@ -284,7 +284,7 @@ void TunnelRecovery::cutForNoPath()
     tasks_.start([this, generation = manager_.flow().connectGeneration()]() -> Task<> {
         if (!isStillWanted(generation))
             co_return;
-        // That cut was a disconnect, but no end of the wish.
+        // The cut was a disconnect, but no end of the wish.
         manager_.isManualDisconnect = false;
         co_await followUp(generation, true);
     });
@@ -335,7 +335,7 @@ Task<> TunnelRecovery::rebuild(int generation)
     manager_.isManualDisconnect = false;
     // A disconnect in between has ended the wish on purpose.
     if (!co_await connectAgain() && !manager_.isManualDisconnect)
-        manager_.profile().restoreDesiredStateAfterFailedSwitch();
+        manager_.profile().onDemand.restoreDesiredStateAfterFailedSwitch();
 }
 
 // An attempt that has failed.
@@ -358,7 +358,7 @@ void TunnelRecovery::attemptFailed(const QString &endedAs)
     if (burst.connectAttemptNumber == 0 || endsForGood(isTunnelsEnd) || burst.cut)
         return;
 
-    // A connect that threw has not tried its entry. Whether that of a fallen tunnel is down, a look at its node tells.
+    // A connect that threw has not tried its entry, and for a tunnel that fell, a look at its node judges the entry.
     const bool isOffline = NetworkWait::hasNoPath();
     if (isTunnelsEnd && !isOffline && !manager_.entries().trial.isNetworkSilent && burst.origin != Origin::restart)
         manager_.entries().startFailed();
@@ -468,7 +468,7 @@ Task<> TunnelRecovery::retryWithFreshConfig(int generation)
     try {
         storePersonalConfig((co_await manager_.config().fetchConfigWithRetries(1, "failover")).config);
     } catch (const std::exception &) {
-        // The stored one gets another try.
+        // The stored configuration gets another try.
     }
     if (!mayFollowUp(generation))
         co_return;
@@ -500,7 +500,7 @@ Task<bool> TunnelRecovery::connectAgain()
     const int attempt = burst.connectAttemptNumber;
     const bool started =
         co_await tryConnect({.automatic = manager_.flow().connectTriggerHint == "auto", .isFollowUp = true});
-    // Turned away before it became an attempt, it has no follow-up that would end the burst.
+    // A connect that was turned away before it became an attempt has no follow-up that would end the burst.
     if (!started && burst.connectAttemptNumber == attempt && manager_.status->isDown()
         && !manager_.flow().isConnectInFlight())
         stopBurst("retry_refused");

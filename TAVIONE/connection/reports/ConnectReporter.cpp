@@ -86,7 +86,7 @@ void ConnectReporter::finishConnectSeries(const QString &result, const std::opti
     }
     track({.event = "connect_series", .reason = reason, .result = result, .context = facts});
     reportGoodEntries();
-    // What is told in the next moments still belongs to it.
+    // The events of the next moments still belong to the series.
     seriesEcho_ = Clock::shared().after(3s, [] { ClientEventQueue::shared().seriesId.reset(); });
 }
 
@@ -200,7 +200,7 @@ static QString failureReason(const std::optional<Cut> &cut, const std::optional<
     return record ? unlessEmpty(record->reason).value_or("unknown") : "none_recorded";
 }
 
-/// "none", or the domain and code of what ended the last tunnel.
+/// Gives the domain and code of what ended the last tunnel, or "none".
 QString ConnectReporter::systemError() const
 {
     const auto *connection = manager_.profile().connection();
@@ -246,7 +246,7 @@ void ConnectReporter::reportConnectFailed(const QString &endedAs)
         result.fields.insert(key, facts.value(key));
     result.fields.insert("attemptHost", toJson(manager_.entries().node.lastAppliedZuriruHost()));
 
-    manager_.traffic().cancelFirstByteWatch();
+    manager_.traffic().firstByte.cancel();
     if (const auto relay = manager_.entries().lastConnectRelay(); relay && !burst.isCutBy(Cut::user))
         reportAfterRelayProbe(relay->addr, facts, result);
     else
@@ -256,7 +256,7 @@ void ConnectReporter::reportConnectFailed(const QString &endedAs)
 
 void ConnectReporter::reportAfterRelayProbe(const QString &relay, QJsonObject facts, Result result)
 {
-    // By the end of the probe the next attempt has taken another entry.
+    // The entry is noted now: by the end of the probe, the next attempt has taken another.
     addEntryFacts(result.fields);
     const auto probe = PhaseProbe::relayPhases(relay, manager_.entries().lastConnectRelaySNI(), *result.reason);
     tasks_.start([=, this, attempt = manager_.recovery().burst.connectAttemptNumber]() mutable -> Task<> {

@@ -8,7 +8,7 @@
 
 static constexpr auto stableAfter = 30s;
 
-/// The time since a moment, which is forgotten then; none without one.
+/// Gives the time since a moment and forgets the moment. Gives zero when there is none.
 static Seconds takeTimeSince(std::optional<Seconds> &moment)
 {
     const auto now = Clock::shared().uptime();

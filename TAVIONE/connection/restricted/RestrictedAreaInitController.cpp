@@ -74,7 +74,7 @@ Task<bool> RestrictedAreaInitController::raise(int ceiling, bool isForced)
     co_return false;
 }
 
-/// False when the person has called it off before it could begin.
+/// Makes the connect. False when the person has called it off before it could begin.
 Task<bool> RestrictedAreaInitController::beginConnect(bool isForced)
 {
     auto &manager = VPNManager::shared();

@@ -42,8 +42,8 @@ Task<> RestrictedNetworkDetector::watch()
 {
     auto &manager = VPNManager::shared();
     auto &recovery = manager.recovery();
-    // Neither a connect that still fetches is judged, whose fallbacks are made for just such a network, nor the way
-    // back of a tunnel that fell, whose router may be restarting.
+    // A connect that still fetches is not judged, since its fallbacks are made for just such a network. A tunnel that
+    // fell is not judged on its way back, since the router may be restarting.
     do {
         if (!co_await sleep(20s) || manager.status.get() != VPNStatus::connecting)
             co_return;

@@ -28,7 +28,7 @@ constexpr auto passedSignInKey = "hasShownAppleSignInGate";
 constexpr auto signedOutKey = "tavi.signedOutDeliberately";
 constexpr auto raisesKey = "serviceChannel.configLostRaises";
 
-// Files outside of the app group, so that they outlive a reset of it and of the defaults.
+// These files lie outside of the app group, so that they outlive a reset of it and of the defaults.
 QString accountMarker()
 {
     return Files::shared().library() + "/tavi-account-established.marker";
@@ -77,7 +77,8 @@ bool isWithin(Seconds period, double moment)
     return Clock::shared().ageOf(moment).value_or(period) < period;
 }
 
-/// What is asked before anything else. Behind a locked keychain a returning person would look like a new one.
+/// Gives the refusal that comes before all others, if there is one. Behind a locked keychain, a returning person would
+/// look like a new one.
 std::optional<Decision> generalRefusal(bool isClosedToAccounts)
 {
     if (!BrandConfig::current().serviceChannelEnabled || !ServiceAccount::exists())
@@ -106,7 +107,7 @@ Decision decide(Purpose purpose)
     return {true, "no_account_yet"};
 }
 
-/// Three a day, a quarter of an hour apart.
+/// Takes one of the raises for a lost configuration: three a day, a quarter of an hour apart. False when none is left.
 bool takeConfigLostRaise()
 {
     auto raises = Defaults::standard().get(raisesKey, QVariantList());
@@ -149,7 +150,7 @@ Task<bool> raisePersonalTunnel()
     try {
         co_await VPNManager::shared().connect();
     } catch (const std::exception &) {
-        // Only the tunnel tells.
+        // Only the tunnel's status tells whether it came up.
     }
     for (int looks = 0; looks < 32; ++looks) {
         if (isOnPersonalTunnel())

@@ -45,7 +45,7 @@ static Task<bool> raiseChannel(int userOffCount)
     co_return true;
 }
 
-/// False when there is neither a tunnel nor a service that answers.
+/// Whether there is a tunnel, or a service that answers without one.
 static Task<bool> findWayWithoutChannel()
 {
     const auto &manager = VPNManager::shared();
@@ -58,7 +58,7 @@ static Task<bool> findWayWithoutChannel()
     co_return false;
 }
 
-/// False when no configuration has come, or the person's own tunnel doesn't rise.
+/// Moves to the person's own tunnel. False when no configuration has come, or that tunnel doesn't rise.
 static Task<bool> leaveChannel()
 {
     auto &manager = VPNManager::shared();

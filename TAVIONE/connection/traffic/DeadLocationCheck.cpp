@@ -18,7 +18,7 @@
 
 static constexpr auto window = 1800s;
 
-/// As many as there are ways to try, and one more.
+/// Allows as many moves as there are ways to try, and one more.
 static int moveLimit(const std::optional<VPNEntriesBlock> &block)
 {
     if (!block)

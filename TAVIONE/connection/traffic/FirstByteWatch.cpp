@@ -9,12 +9,11 @@
 #include "TAVIONE/connection/channel/ServiceChannel.h"
 #include "TAVIONE/connection/flow/ConnectFlow.h"
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
-#include "TAVIONE/connection/traffic/DeadLocationCheck.h"
 #include "TAVIONE/connection/traffic/TrafficWatch.h"
 #include "TAVIONE/network/NetworkInfo.h"
 
 struct FirstByteWatch::Watch {
-    /// As of the watch's start.
+    /// The result as it was when the watch began.
     ConnectReporter::Result result;
     Seconds start = Clock::shared().uptime();
     TunnelTraffic base, last;
@@ -37,7 +36,7 @@ void FirstByteWatch::start(std::optional<double> since)
     cancel();
     if (manager_.channel().isOnBundledServiceAccount())
         return;
-    manager_.traffic().deadLocation().noTrafficInboundMark.reset();
+    manager_.traffic().deadLocation.noTrafficInboundMark.reset();
     tasks_.start(run({resultFor(manager_, since)}, manager_.flow().connectGeneration()));
 }
 
@@ -58,7 +57,7 @@ Task<> FirstByteWatch::run(Watch watch, int generation)
     co_await manager_.traffic().trafficCheckEnded();
     if (co_await isCancelled() || !isConnected())
         co_return;
-    auto &deadLocation = manager_.traffic().deadLocation();
+    auto &deadLocation = manager_.traffic().deadLocation;
     if (watch.inbound() >= minBytes) {
         report(watch, "usable", {});
     } else if (isProvedByCheck()) {

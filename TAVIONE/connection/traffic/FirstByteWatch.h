@@ -8,6 +8,8 @@ class FirstByteWatch {
 public:
     explicit FirstByteWatch(VPNManager &manager) : manager_(manager) {}
 
+    /// Watches the tunnel that has just come up. `since` is the start of its attempt in seconds since 1970; one that
+    /// others raised has none.
     void start(std::optional<double> since);
     void cancel() { tasks_.cancelAll(); }
 

@@ -83,7 +83,7 @@ Task<> HealthCheck::moveToFreshConfig(int generation)
     try {
         storePersonalConfig((co_await manager_.config().fetchConfigWithRetries(1, reason)).config);
     } catch (const std::exception &) {
-        // The stored one decides.
+        // The stored configuration decides.
     }
     if (!manager_.traffic().isStillUp(generation))
         co_return;

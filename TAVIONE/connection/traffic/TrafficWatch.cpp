@@ -11,10 +11,6 @@
 #include "TAVIONE/connection/profile/TunnelProfile.h"
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/connection/reports/ConnectReporter.h"
-#include "TAVIONE/connection/traffic/DeadLocationCheck.h"
-#include "TAVIONE/connection/traffic/FirstByteWatch.h"
-#include "TAVIONE/connection/traffic/HealthCheck.h"
-#include "TAVIONE/connection/traffic/PingProbe.h"
 #include "TAVIONE/network/NetworkInfo.h"
 
 static Seconds checkLimitOn(const QString &net)
@@ -24,15 +20,9 @@ static Seconds checkLimitOn(const QString &net)
 }
 
 TrafficWatch::TrafficWatch(VPNManager &manager)
-    : manager_(manager),
-      firstByte_(std::make_unique<FirstByteWatch>(manager)),
-      deadLocation_(std::make_unique<DeadLocationCheck>(manager)),
-      health_(std::make_unique<HealthCheck>(manager)),
-      ping_(std::make_unique<PingProbe>(manager))
+    : firstByte(manager), deadLocation(manager), health(manager), ping(manager), manager_(manager)
 {
 }
-
-TrafficWatch::~TrafficWatch() = default;
 
 std::optional<Task<TrafficCheck>> TrafficWatch::runTrafficCheck(std::optional<double> since)
 {
@@ -64,14 +54,14 @@ Task<TrafficCheck> TrafficWatch::checkAfterConnect(std::optional<double> since)
         isCheckingTraffic = false;
         co_return check;
     }
-    // No verdict: the tunnel is left to the later watches, like any other whose network goes.
+    // Without a network there is no verdict, and the tunnel is left to the later watches.
     if (manager_.recovery().network.deviceOffline()) {
         manager_.recovery().stopBurst("no_network");
         isCheckingTraffic = false;
         co_return check;
     }
-    firstByte_->cancel();
-    deadLocation_->cancel();
+    firstByte.cancel();
+    deadLocation.cancel();
     result.result = "no_traffic";
     result.reason = "traffic_check";
     result.seconds += std::chrono::milliseconds(check.ms);
@@ -88,7 +78,7 @@ Task<> TrafficWatch::leaveSilentEntry(TrafficCheck check, int generation)
     if (manager_.recovery().burstMayRetry() && co_await moveToNextEntry("traffic_check", check))
         co_return;
     manager_.recovery().endBurst();
-    // During a switch of the location that leaves the tunnel up, and the switch may yet be refused.
+    // During a switch of the location, endBurst() leaves the tunnel up, and the switch may yet be refused.
     isCheckingTraffic = false;
 }
 
@@ -124,42 +114,12 @@ Task<> TrafficWatch::trafficCheckEnded()
     co_await trafficCheckTask_.ended();
 }
 
-void TrafficWatch::startFirstByteWatch(std::optional<double> since)
-{
-    firstByte_->start(since);
-}
-
-void TrafficWatch::cancelFirstByteWatch()
-{
-    firstByte_->cancel();
-}
-
 void TrafficWatch::personSwitchedOff()
 {
-    firstByte_->cancel();
-    deadLocation_->cancel();
-    health_->forgetMoves();
-    ping_->forgetMuteTunnels();
-}
-
-void TrafficWatch::startMonitoring()
-{
-    health_->startMonitoring();
-}
-
-void TrafficWatch::stopMonitoring()
-{
-    health_->stopMonitoring();
-}
-
-void TrafficWatch::runPingProbe()
-{
-    ping_->run();
-}
-
-void TrafficWatch::stopPingProbe()
-{
-    ping_->stop();
+    firstByte.cancel();
+    deadLocation.cancel();
+    health.forgetMoves();
+    ping.forgetMuteTunnels();
 }
 
 Task<std::optional<TunnelTraffic>> TrafficWatch::tunnelTraffic()
@@ -175,7 +135,7 @@ Task<std::optional<TunnelTraffic>> TrafficWatch::tunnelTraffic()
 
 Task<bool> TrafficWatch::carriesNothing()
 {
-    const auto mark = deadLocation_->noTrafficInboundMark;
+    const auto mark = deadLocation.noTrafficInboundMark;
     co_return mark && (co_await tunnelTraffic()).value_or(TunnelTraffic()).receivedBytes <= *mark;
 }
 

@@ -1,13 +1,11 @@
 #pragma once
 
 #include "Platform/network/Network.h"
-#include "Platform/tasks/TaskOwner.h"
-#include "TAVIONE/connection/traffic/TrafficCheck.h"
+#include "TAVIONE/connection/traffic/DeadLocationCheck.h"
+#include "TAVIONE/connection/traffic/FirstByteWatch.h"
+#include "TAVIONE/connection/traffic/HealthCheck.h"
+#include "TAVIONE/connection/traffic/PingProbe.h"
 
-class DeadLocationCheck;
-class FirstByteWatch;
-class HealthCheck;
-class PingProbe;
 class VPNManager;
 
 /// Finds out whether a raised tunnel carries traffic, and leaves it if not: right after the connect, after a change
@@ -15,7 +13,6 @@ class VPNManager;
 class TrafficWatch {
 public:
     explicit TrafficWatch(VPNManager &manager);
-    ~TrafficWatch();
 
     /// True while the traffic check after a connect runs.
     Published<bool> isCheckingTraffic;
@@ -24,22 +21,19 @@ public:
     /// How long the latest handshake through the tunnel took; -1 when there is none, or it failed.
     Published<int> currentPingMs{-1};
 
-    // `since` is the start of the attempt in seconds since 1970; a tunnel that others raised has none.
+    FirstByteWatch firstByte;
+    DeadLocationCheck deadLocation;
+    HealthCheck health;
+    PingProbe ping;
+
     /// Checks a tunnel that has come up on a step of the entries walk, and then settles the burst or moves on. For
-    /// any other tunnel it starts nothing.
+    /// any other tunnel it starts nothing. `since` is the start of the attempt in seconds since 1970; a tunnel that
+    /// others raised has none.
     std::optional<Task<TrafficCheck>> runTrafficCheck(std::optional<double> since);
-    void startFirstByteWatch(std::optional<double> since);
     /// Cancels the check after a connect, once the tunnel is no longer connected.
     void cancelTrafficCheck();
-    void cancelFirstByteWatch();
     /// Ends the first-byte and dead-location watches, and forgets the failover's moves so far.
     void personSwitchedOff();
-
-    /// Starts the automatic failover, which looks at the tunnel every minute.
-    void startMonitoring();
-    void stopMonitoring();
-    void runPingProbe();
-    void stopPingProbe();
 
     /// Drops the walk and the probes of the old network, then checks a standing tunnel or probes the entries anew.
     void networkTypeChanged(NetworkInterface::Type type);
@@ -61,7 +55,6 @@ public:
     Task<> trafficCheckEnded();
     /// Whether the tunnel of that generation is still up, and still wanted.
     bool isStillUp(int generation) const;
-    DeadLocationCheck &deadLocation() { return *deadLocation_; }
 
 private:
     Task<TrafficCheck> raceTrafficCheck(Seconds limit);
@@ -70,10 +63,6 @@ private:
     Task<> checkAfterNetworkChange();
 
     VPNManager &manager_;
-    const std::unique_ptr<FirstByteWatch> firstByte_;
-    const std::unique_ptr<DeadLocationCheck> deadLocation_;
-    const std::unique_ptr<HealthCheck> health_;
-    const std::unique_ptr<PingProbe> ping_;
     Task<TrafficCheck> trafficCheckTask_;
     Task<> networkChangeCheckTask_;
     bool liveZuriruCheckInFlight_ = false;

@@ -1,0 +1,105 @@
+#include "TAVIONE/connection/config/RunningRules.h"
+
+#include "Platform/defaults/Defaults.h"
+#include "Platform/values/Until.h"
+#include "Platform/vpn/VPNClient.h"
+#include "TAVICore/account/AccountEpoch.h"
+#include "TAVICore/log/AppLogger.h"
+#include "TAVICore/protection/DNSProtectionFlags.h"
+#include "TAVICore/protection/DNSProtectionZuriruRules.h"
+#include "TAVICore/tunnel/ConfigLink.h"
+#include "TAVICore/tunnel/RoutingLists.h"
+#include "TAVICore/tunnel/TrustZuriruConfig.h"
+#include "TAVICore/tunnel/TunnelConfigFile.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/channel/ServiceChannel.h"
+#include "TAVIONE/connection/config/PersonalConfig.h"
+#include "TAVIONE/connection/flow/ConnectFlow.h"
+
+static constexpr auto tunnelRulesKey = "runningTunnelRules";
+
+/// A digest of the protection's rules and the bypass list, which names no site.
+static QByteArray storedTunnelRules()
+{
+    const QString rules = DNSProtectionZuriruRules::tomlLines(DNSProtectionZuriruRules::load())
+        + RoutingLists::directAccessDomains().join('\n');
+    return QCryptographicHash::hash(rules.toUtf8(), QCryptographicHash::Sha256);
+}
+
+static QStringList storedResolvers()
+{
+    const auto stored = TrustZuriruConfig::storedEntryDNS();
+    return stored ? stored->dns + stored->fallback : QStringList();
+}
+
+RunningRules::RunningRules(VPNManager &manager) : manager_(manager)
+{
+    if (const auto personal = storedPersonalConfig())
+        TrustZuriruConfig::storeEntryDNS(*personal);
+    // A tunnel that is found running has started with what is stored, since only the application changes that. A last
+    // run that ended between a change and its reconnect has left the older rules noted.
+    noteTunnelRules();
+    tunnelRules_ = Defaults::standard().get(tunnelRulesKey, tunnelRules_);
+    // A tunnel reads both when it starts and never again, not even when its engine reconnects.
+    starts_ = VPNClient::shared().observeStatus([this](const QString &, TunnelStatus status) {
+        if (status == TunnelStatus::connecting)
+            noteTunnelRules();
+        Defaults::standard().set(tunnelRulesKey, isActive(status) ? std::optional(tunnelRules_) : std::nullopt);
+    });
+}
+
+void RunningRules::noteTunnelRules()
+{
+    tunnelRules_ = storedTunnelRules();
+    tunnelResolvers_ = storedResolvers();
+}
+
+bool RunningRules::runsOnOldRules() const
+{
+    return tunnelRules_ != storedTunnelRules();
+}
+
+/// A link to an entry takes the resolvers that are stored at its start; any fetch since may have brought others.
+bool RunningRules::runsOnOldResolvers() const
+{
+    return tunnelResolvers_ != storedResolvers() && TrustZuriruConfig::entryNumber(appGroupZuriruConfig());
+}
+
+Task<bool> RunningRules::reconnectForProtectionChange()
+{
+    if (manager_.channel().isOnBundledServiceAccount())
+        co_return false;
+    const AccountEpoch asked;
+    QString fresh;
+    try {
+        fresh = (co_await manager_.config().fetchConfigWithRetries(2, "protection_toggle")).config;
+    } catch (...) {
+        AppLogger::vpn.error("Protection: fresh config did not arrive: %s", std::current_exception());
+    }
+    if (!asked.isCurrent() || co_await isCancelled())
+        co_return false;
+
+    const bool hasArrived = isPersonalConfig(fresh);
+    const auto stored = storedPersonalConfig();
+    const bool isOther = hasArrived && stored && stored != fresh;
+    const bool hasOtherResolvers = hasArrived && TrustZuriruConfig::storeEntryDNS(fresh);
+    if (stored && (isOther || hasOtherResolvers))
+        storePersonalConfig(fresh);
+    // A tunnel may have begun to rise or to reconnect during the fetch, and can't be judged until it stands.
+    co_await until(manager_.status, [](const VPNStatus &status) { return status != VPNStatus::connecting; });
+    // A tunnel on this very link has its resolvers already, and the rules need no fresh configuration.
+    const bool isBehind =
+        isOther || (hasOtherResolvers && appGroupZuriruConfig() != fresh) || runsOnOldResolvers() || runsOnOldRules();
+    if (manager_.status.get() != VPNStatus::connected || manager_.isOnServiceChannel() || !isBehind)
+        co_return hasArrived;
+    AppLogger::vpn.info("Protection: DNS changed — reconnecting");
+    co_return co_await manager_.flow().reconnect("protection_change");
+}
+
+Task<> RunningRules::refreshEntryDNSOnceIfMissing()
+{
+    const bool isProtected = DNSProtectionFlags::mayBeProtected();
+    const bool isMissing = !TrustZuriruConfig::storedEntryDNS() || runsOnOldResolvers();
+    if (isProtected && isMissing && !std::exchange(entryDNSRefreshTried_, true))
+        co_await reconnectForProtectionChange();
+}
