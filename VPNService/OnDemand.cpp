@@ -12,40 +12,32 @@ OnDemand::OnDemand(ProfileStore &profiles, Tunnel &tunnel)
 {
 }
 
-void OnDemand::noteStartByProgram()
-{
-    hold_.reset();
-    failure_.reset();
-}
-
-void OnDemand::noteStopByProgram()
-{
-    waitFor(hold_, holdAfterStop);
-}
-
 void OnDemand::noteState(const TunnelState &state)
 {
     if (state.status == TunnelStatus::connecting) {
-        hasRisen_ = false;
-    } else if (state.status == TunnelStatus::connected) {
-        // The wait for the keychain is for a login alone.
-        hasRisen_ = wasKeychainOpen_ = true;
-        nextPause_ = firstPause;
+        risenAt_.reset();
         pause_.reset();
+    } else if (state.status == TunnelStatus::connected) {
+        risenAt_ = risenAt_.value_or(Clock::shared().uptime());
+        // The wait for the keychain is for a login alone.
+        wasKeychainOpen_ = true;
     } else if (state.status == TunnelStatus::disconnected) {
-        noteEnd(state.lastError);
+        noteEnd(state.lastError.has_value());
     }
 }
 
-void OnDemand::noteEnd(const std::optional<VPNError> &error)
+void OnDemand::noteEnd(bool isFailure)
 {
-    failure_ = hasRisen_ ? std::nullopt : error;
-    if (hasRisen_)
-        return reconsider();
-    waitFor(pause_, nextPause_);
-    // On a full disk a start may be refused for a wish that the defaults don't show.
-    if (error && isWished())
-        nextPause_ = std::min<Seconds>(nextPause_ * 2, longestPause);
+    const Seconds age = risenAt_ ? Clock::shared().uptime() - *risenAt_ : 0s;
+    if (age >= timeToStand) {
+        nextPause_ = firstPause;
+    } else if (isFailure) {
+        waitFor(pause_, risenAt_ ? std::min(nextPause_, timeToStand - age) : nextPause_);
+        // On a full disk a start may be refused for a wish that the defaults don't show.
+        if (isWished())
+            nextPause_ = std::min<Seconds>(nextPause_ * 2, longestPause);
+    }
+    reconsider();
 }
 
 /// What has failed on one network says nothing of the next.
@@ -71,14 +63,14 @@ void OnDemand::waitFor(std::optional<Timer> &wait, Seconds duration)
 
 void OnDemand::raiseIfDue()
 {
-    if (!tunnel_.isDown() || hold_ || pause_ || (failure_ && failure_->isFinal)
-        || !Network::shared().path->isSatisfied())
+    const auto &error = tunnel_.state().lastError;
+    if (!tunnel_.isDown() || hold_ || pause_ || (error && error->isFinal) || !Network::shared().path->isSatisfied())
         return;
     const auto profile = armedProfile();
     if (!profile)
         return;
     if (isWished() && isKeychainOpen())
-        tunnel_.start(*profile, std::nullopt);
+        tunnel_.startAgain(*profile);
     else
         waitFor(look_, lookPeriod);
 }
@@ -98,7 +90,8 @@ std::optional<StoredProfile> OnDemand::armedProfile()
 
 bool OnDemand::isWished() const
 {
-    const auto wish = failure_ ? failure_->waitsFor : std::nullopt;
+    const auto &error = tunnel_.state().lastError;
+    const auto wish = error ? error->waitsFor : std::nullopt;
     return !wish || Defaults::suite(wish->suite).get(wish->key, true);
 }
 

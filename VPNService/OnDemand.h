@@ -11,19 +11,21 @@ public:
     /// The pause doubles with every failed start.
     static constexpr auto firstPause = 1s;
     static constexpr auto longestPause = 60s;
+    /// A tunnel that falls by itself before that is a failed start, too; its pause ends by then.
+    static constexpr auto timeToStand = 30s;
     /// How often to look at what tells nobody of its change: the person's wish, and the keychain.
     static constexpr auto lookPeriod = 2s;
 
     OnDemand(ProfileStore &profiles, Tunnel &tunnel);
 
-    void noteStartByProgram();
-    void noteStopByProgram();
+    void noteStartByProgram() { hold_.reset(); }
+    void noteStopByProgram() { waitFor(hold_, holdAfterStop); }
     void noteState(const TunnelState &state);
     /// Looks again, once the running call is through.
     void reconsider();
 
 private:
-    void noteEnd(const std::optional<VPNError> &error);
+    void noteEnd(bool isFailure);
     void noteNetwork();
     void waitFor(std::optional<Timer> &wait, Seconds duration);
     void raiseIfDue();
@@ -33,11 +35,10 @@ private:
 
     ProfileStore &profiles_;
     Tunnel &tunnel_;
-    bool hasRisen_ = false;
+    /// The uptime at which the tunnel came up, if it did since its latest start.
+    std::optional<Seconds> risenAt_;
     bool wasKeychainOpen_ = false;
     Seconds nextPause_ = firstPause;
-    /// Why the last start failed.
-    std::optional<VPNError> failure_;
     std::optional<Timer> hold_;
     std::optional<Timer> pause_;
     std::optional<Timer> look_;

@@ -9,12 +9,13 @@ Tunnel::Tunnel(LaunchExtension launch, std::function<void(const TunnelState &)> 
 
 void Tunnel::start(const StoredProfile &profile, const TunnelOptions &options)
 {
-    if (isDown())
-        return begin({profile, options});
     if (isActive(state_.status) && state_.profile == profile.id)
         return;
     next_ = Start{profile, options};
-    lower(StopReason::superceded);
+    if (isDown())
+        beginNext();
+    else
+        lower(StopReason::superceded);
 }
 
 void Tunnel::stop(const QString &profile, StopReason reason)
@@ -38,6 +39,12 @@ void Tunnel::ask(const VPNRequest &request, Reply reply)
         return reply(answerWhenDown(request.profile));
     questions_[++lastQuestion_] = std::move(reply);
     extension_->line->send({.request = request, .question = lastQuestion_});
+}
+
+void Tunnel::beginNext()
+{
+    state_.lastError.reset();
+    begin(*std::exchange(next_, {}));
 }
 
 void Tunnel::begin(const Start &start)
@@ -105,14 +112,18 @@ void Tunnel::lose(const QString &why)
 void Tunnel::finish(const std::optional<VPNError> &error)
 {
     limit_ = Clock::shared().after(idleLife, [this] { extension_.reset(); });
-    state_.lastError = error;
+    // A refusal for the person's wish says less than what ended the tunnel before it.
+    if (error && error->waitsFor && state_.lastError)
+        state_.lastError->waitsFor = error->waitsFor;
+    else
+        state_.lastError = error;
     state_.deviceName.clear();
     state_.networkSettings.reset();
     setStatus(TunnelStatus::disconnected);
     for (const auto &[question, reply] : std::exchange(questions_, {}))
         reply(answerWhenDown(state_.profile));
-    if (const auto next = std::exchange(next_, {}))
-        begin(*next);
+    if (next_)
+        beginNext();
 }
 
 VPNAnswer Tunnel::answerWhenDown(const QString &profile) const

@@ -19,8 +19,10 @@ public:
     const TunnelState &state() const { return state_; }
     bool isDown() const { return state_.status == TunnelStatus::disconnected; }
 
-    /// Waits until the old tunnel is down, and stops it when it is another profile's.
+    /// For a program: waits until the old tunnel is down, and stops it when it is another profile's.
     void start(const StoredProfile &profile, const TunnelOptions &options);
+    /// For on-demand, while the tunnel is down. The last error stays until this start has come to something.
+    void startAgain(const StoredProfile &profile) { begin({profile, std::nullopt}); }
     /// Takes back a start that waits, too.
     void stop(const QString &profile, StopReason reason);
     void stopAny(StopReason reason);
@@ -39,6 +41,7 @@ private:
         Observation end;
     };
 
+    void beginNext();
     void begin(const Start &start);
     void launch(const QString &provider);
     void lower(StopReason reason);

@@ -157,6 +157,24 @@ TEST(LiveTunnelTest, ComesBackWhenArmedAndStaysDownWhenNot)
     live.expect({connecting, connected});
 }
 
+TEST(LiveTunnelTest, ANodeThatDropsItsTunnelsIsLeftInPeaceForLongerEachTime)
+{
+    if (!isOnline())
+        GTEST_SKIP() << "this machine has no network";
+    Live live;
+    live.arm(true);
+    for (const auto pause : {1s, 2s}) {
+        live.expect({connecting, connected});
+        live.service.troubles = {{.engine = EngineTrouble::fail}};
+        live.expect({disconnecting, disconnected});
+        live.service.troubles.clear();
+        const auto fallenAt = Clock::shared().uptime();
+        waitUntil([&] { return !live.seen.isEmpty(); });
+        EXPECT_GT(Clock::shared().uptime() - fallenAt, pause * 0.8);
+    }
+    live.expect({connecting, connected});
+}
+
 TEST(LiveTunnelTest, AStoredProfileConnectsOnAFullDisk)
 {
     Live live;

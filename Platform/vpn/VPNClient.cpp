@@ -84,9 +84,7 @@ Observation VPNClient::observeStatus(std::function<void(const QString &, TunnelS
 void VPNClient::apply(const TunnelState &state)
 {
     auto &connection = connectionOf(state.profile);
-    // A start that was refused for the person's wish says less than what ended the tunnel before it.
-    if (!connection.lastError_ || !state.lastError || !state.lastError->waitsFor)
-        connection.lastError_ = state.lastError;
+    connection.lastError_ = state.lastError;
     connection.deviceName_ = state.deviceName;
     connection.networkSettings_ = state.networkSettings;
     if (connection.status == state.status)

@@ -19,8 +19,8 @@ public:
     /// profile that was never saved, or is removed.
     Published<TunnelStatus> status{TunnelStatus::invalid};
 
-    /// Why the last start failed or the tunnel fell; nothing after a plain stop, and once a tunnel is up again.
-    /// It is there before the status tells of the end.
+    /// Why the last start failed or the tunnel fell by itself, which a program's next start forgets. Nothing after a
+    /// stop or a planned fall, and once a tunnel is up again. It is there before the status tells of the end.
     const std::optional<VPNError> &lastError() const { return lastError_; }
     /// The tunnel's device while it is up; empty when it is down, or its engine has none.
     const QString &deviceName() const { return deviceName_; }

@@ -24,7 +24,7 @@ std::optional<double> LivenessGiveUp::at()
 
 void LivenessGiveUp::forget()
 {
-    AppGroup::defaults().remove(gaveUpKey);
+    AppGroup::defaults().removeAll({gaveUpKey, disarmKey, disarmAtKey});
 }
 
 void LivenessGiveUp::askToDisarm()

@@ -5,6 +5,7 @@
 struct LivenessGiveUp {
     static void note();
     static std::optional<double> at();
+    /// Forgets the request too. A start that the person wishes for does so, or an old verdict would end the new tunnel.
     static void forget();
 
     static void askToDisarm();

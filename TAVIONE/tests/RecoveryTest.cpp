@@ -183,6 +183,7 @@ TEST_F(RecoveryTest, AnAttemptCutForLackOfAPathComesBackWithTheNetwork)
 TEST_F(RecoveryTest, AShortDropIsMendedUnseen)
 {
     connectAndRest();
+    pass(30s);
     QList<VPNStatus> seen;
     const auto watch = vpn().effectiveStatus.observe([&](const VPNStatus &status) { seen << status; });
     world.vpn.holdsStarts = true;
@@ -245,6 +246,7 @@ TEST_F(RecoveryTest, AfterTheTunnelsVerdictThePersonIsToldAndDecides)
 {
     for (const int showsNotice : {1, 0}) {
         connectAndRest();
+        pass(30s);
         TestNotifications::shared().shown.clear();
         ClientPolicy::absorb({{"showBackgroundReconnectFailed", showsNotice}});
         DesiredState::set(false, "monitor_carried_nothing");

@@ -23,8 +23,12 @@ TEST_F(OnDemandTest, RaisesWhatFellAtOnceUntilItIsDisarmed)
     arm();
     EXPECT_EQ(statuses(), rising);
     EXPECT_FALSE(vpn.starts[0].options);
+    world.advance(30s);
     vpn.drop(refusal);
     EXPECT_EQ(statuses(), (Statuses{disconnecting, disconnected} + rising));
+    vpn.drop();
+    EXPECT_EQ(statuses(), (Statuses{disconnecting, disconnected} + rising)) << "a planned move, however soon";
+    world.advance(30s);
     vpn.killExtension();
     EXPECT_EQ(statuses(), Statuses{disconnected} + rising);
 
@@ -45,8 +49,33 @@ TEST_F(OnDemandTest, FailedStartsLengthenThePauses)
     EXPECT_EQ(startsWithin(1s), 2);
 
     vpn.failingStarts << refusal;
-    vpn.drop();
-    EXPECT_EQ(startsWithin(1s), 2) << "a tunnel that rose has ended the series";
+    world.advance(30s);
+    vpn.drop(refusal);
+    EXPECT_EQ(startsWithin(1s), 2) << "a tunnel that stood has ended the series";
+}
+
+TEST_F(OnDemandTest, ATunnelThatSoonFallsCountsAsAFailedStart)
+{
+    const auto drop = [this] { vpn.drop(refusal); };
+    const auto crash = [this] { vpn.killExtension(); };
+    for (const auto &fall : {std::function<void()>(drop), std::function<void()>(crash)}) {
+        arm();
+        for (const auto pause : {1s, 2s, 4s, 8s, 16s, 28s, 28s}) {
+            world.advance(2s);
+            fall();
+            EXPECT_EQ(startsWithin(pause - 0.5s), 0) << pause.count();
+            EXPECT_EQ(startsWithin(0.5s), 1) << pause.count();
+        }
+        // Half a minute after its rise a tunnel may be raised anew in any case.
+        world.advance(25s);
+        fall();
+        EXPECT_EQ(startsWithin(4.5s), 0);
+        EXPECT_EQ(startsWithin(0.5s), 1);
+
+        world.advance(30s);
+        fall();
+        EXPECT_EQ(startsWithin(0s), 1);
+    }
 }
 
 TEST_F(OnDemandTest, WaitsForANetworkAndAfterALoginForTheKeychain)
@@ -62,8 +91,8 @@ TEST_F(OnDemandTest, WaitsForANetworkAndAfterALoginForTheKeychain)
     EXPECT_EQ(startsWithin(2s), 1);
 
     world.keychain.locked = true;
-    vpn.drop();
-    EXPECT_EQ(startsWithin(0s), 1);
+    vpn.drop(refusal);
+    EXPECT_EQ(startsWithin(1s), 1);
 }
 
 TEST_F(OnDemandTest, AStopHoldsItBackUntilTheNextStartOrForAMinute)
@@ -76,8 +105,8 @@ TEST_F(OnDemandTest, AStopHoldsItBackUntilTheNextStartOrForAMinute)
     tunnel.stop();
     await(tunnel.start());
     settle();
-    vpn.drop();
-    EXPECT_EQ(startsWithin(0s), 1);
+    vpn.drop(refusal);
+    EXPECT_EQ(startsWithin(1s), 1);
 
     tunnel.stop();
     arm(false);

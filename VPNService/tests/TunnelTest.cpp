@@ -1,3 +1,4 @@
+#include "Platform/defaults/Defaults.h"
 #include "Platform/tasks/Timing.h"
 #include "VPNService/tests/ServiceFixture.h"
 
@@ -57,6 +58,34 @@ TEST_F(TunnelTest, AFailedStartIsNotStoppedAndACancelIsOnce)
     EXPECT_EQ(statuses(), (Statuses{disconnecting, disconnected}));
     EXPECT_EQ(vpn.stops, QList{StopReason::providerFailed});
     EXPECT_EQ(tunnel.lastError()->code, -7);
+}
+
+TEST_F(TunnelTest, AReasonStaysUntilItIsOutOfDate)
+{
+    const auto text = [this] { return tunnel.lastError().value_or(VPNError()).text; };
+    auto unwanted = VPNError("Provider", -4, "not wished");
+    unwanted.waitsFor = {"group", "wanted"};
+    Defaults::suite("group").set("wanted", false);
+    profile.isOnDemandEnabled = true;
+    await(vpn.save(profile));
+    settle();
+    vpn.failingStarts << unwanted;
+    vpn.drop(refusal);
+    world.advance(5s);
+    EXPECT_EQ(text(), "no way") << "the refusal of on-demand's knock says less";
+    EXPECT_EQ(vpn.starts.size(), 2);
+
+    vpn.holdsStarts = true;
+    Defaults::suite("group").set("wanted", true);
+    world.advance(5s);
+    EXPECT_EQ(tunnel.status.get(), connecting);
+    EXPECT_EQ(text(), "no way");
+    vpn.finishStart(refusal);
+    settle();
+    await(tunnel.start());
+    settle();
+    EXPECT_EQ(tunnel.status.get(), connecting);
+    EXPECT_FALSE(tunnel.lastError()) << "it would explain a start that hangs";
 }
 
 TEST_F(TunnelTest, AStopCutsAStartShort)

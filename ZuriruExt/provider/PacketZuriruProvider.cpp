@@ -8,6 +8,7 @@
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/tunnel/AppGroupHygiene.h"
 #include "TAVICore/tunnel/DesiredState.h"
+#include "TAVICore/tunnel/LivenessGiveUp.h"
 #include "TAVICore/tunnel/ProviderMessages.h"
 #include "TAVICore/tunnel/ServiceChannel.h"
 #include "TAVICore/tunnel/StartMarks.h"
@@ -58,7 +59,7 @@ PacketZuriruProvider::PacketZuriruProvider(TunnelHost &host) : host_(host)
         if (running_ && !error)
             running_->engineGaveUp();
         else
-            host_.cancel(error);
+            host_.cancel(error.value_or(ProviderErrors::sessionLost()));
     });
 }
 
@@ -83,6 +84,7 @@ Task<> PacketZuriruProvider::raise(TunnelOptions options)
     const Seconds startedUptime = Clock::shared().uptime();
     const bool isAppStart = StartMarks::takeAppStart();
     refuseUnlessWishedAndPossible(options.has_value());
+    LivenessGiveUp::forget();
     AppGroupHygiene::sweep();
     sweepTimer_ = Clock::shared().every(sweepPeriod, AppGroupHygiene::sweep);
 

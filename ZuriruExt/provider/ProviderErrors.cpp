@@ -5,6 +5,7 @@
 #include "TAVICore/tunnel/TrustZuriruError.h"
 
 constexpr auto domain = "ZuriruExt";
+constexpr auto stopReasonDomain = "ZuriruExt.PacketZuriruStopReason";
 
 VPNError ProviderErrors::noConfiguration()
 {
@@ -43,5 +44,10 @@ VPNError ProviderErrors::unresolved(const QString &host)
 
 VPNError ProviderErrors::carriedNothing()
 {
-    return {"ZuriruExt.PacketZuriruStopReason", 0, "The tunnel is up but carries no traffic"};
+    return {stopReasonDomain, 0, "The tunnel is up but carries no traffic"};
+}
+
+VPNError ProviderErrors::sessionLost()
+{
+    return {stopReasonDomain, 1, "The engine has lost the tunnel"};
 }

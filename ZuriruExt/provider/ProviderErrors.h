@@ -12,4 +12,6 @@ struct ProviderErrors {
     static VPNError noEngine();
     static VPNError unresolved(const QString &host);
     static VPNError carriedNothing();
+    /// The engine has given the tunnel up without an error of its own.
+    static VPNError sessionLost();
 };

@@ -16,7 +16,9 @@
 RunningTunnel::RunningTunnel(TunnelHost &host, const StartConfiguration &raised, Seconds startedUptime)
     : host_(host),
       config_(raised.config),
-      liveness_(isServiceAccountConfig(config_), livenessHooks()),
+      liveness_(isServiceAccountConfig(config_),
+                {ResolverProbes::reachOutside, ResolverProbes::askThroughZuriru,
+                 [&host] { host.cancel(ProviderErrors::carriedNothing()); }}),
       network_({.setReasserting = [&host](bool isReasserting) { host.setReasserting(isReasserting); },
                 .setDeviceHasNetwork = [this](bool hasNetwork) { liveness_.setDeviceHasNetwork(hasNetwork); }}),
       poller_({.log = TunnelLog::write, .cancel = [&host] { host.cancel(); }}),
@@ -34,17 +36,6 @@ RunningTunnel::RunningTunnel(TunnelHost &host, const StartConfiguration &raised,
         recordAppliedNode(config_, raised.assignment, raised.cause, TunnelLog::write);
         firstByte_.emplace(AppliedNode::host(), startedUptime);
     }
-}
-
-ZuriruLivenessMonitor::Hooks RunningTunnel::livenessHooks() const
-{
-    const auto cancel = [this](ZuriruLivenessMonitor::Stall stall) {
-        if (stall == ZuriruLivenessMonitor::Stall::giveUp)
-            host_.cancel(ProviderErrors::carriedNothing());
-        else
-            host_.cancel();
-    };
-    return {ResolverProbes::reachOutside, ResolverProbes::askThroughZuriru, cancel};
 }
 
 void RunningTunnel::startServiceChannelHeartbeat()
@@ -70,8 +61,10 @@ void RunningTunnel::wake()
 
 void RunningTunnel::engineGaveUp()
 {
-    if (std::exchange(giveUpHandled_, true) || PlannedTeardown::isYoungerThan(10s))
+    if (PlannedTeardown::isYoungerThan(10s))
         host_.cancel();
+    else if (std::exchange(giveUpHandled_, true))
+        host_.cancel(ProviderErrors::sessionLost());
     else
         tasks_.start(cancelAfterAsking());
 }
@@ -79,5 +72,5 @@ void RunningTunnel::engineGaveUp()
 Task<> RunningTunnel::cancelAfterAsking()
 {
     co_await TunnelFailures::sessionLost(config_);
-    host_.cancel();
+    host_.cancel(ProviderErrors::sessionLost());
 }

@@ -21,7 +21,6 @@ public:
     void engineGaveUp();
 
 private:
-    ZuriruLivenessMonitor::Hooks livenessHooks() const;
     void startServiceChannelHeartbeat();
     Task<> cancelAfterAsking();
 

@@ -10,8 +10,6 @@
 
 namespace {
 
-using Stall = ZuriruLivenessMonitor::Stall;
-
 class LivenessTest : public testing::Test {
 protected:
     /// A way that doesn't work keeps silent.
@@ -26,7 +24,7 @@ protected:
         monitor.emplace(isServiceChannel,
                         ZuriruLivenessMonitor::Hooks{[this](const QString &) { return answer(outside); },
                                                      [this](const QString &) { return answer(through); },
-                                                     [this](Stall stall) { stalls << stall; }});
+                                                     [this] { ++stalls; }});
         monitor->start();
         // From here on, every 30 s hold one whole check.
         world.advance(20s);
@@ -38,7 +36,7 @@ protected:
     Defaults &suite = AppGroup::defaults();
     bool outside = true;
     bool through = true;
-    QList<Stall> stalls;
+    int stalls = 0;
     std::optional<ZuriruLivenessMonitor> monitor;
 };
 
@@ -53,9 +51,9 @@ TEST_F(LivenessTest, NoticesADeadTunnelOnAHealthyNetworkAfterThreeFailuresInARow
     checks(1);
     through = false;
     checks(2);
-    EXPECT_TRUE(stalls.isEmpty());
+    EXPECT_EQ(stalls, 0);
     checks(10);
-    EXPECT_EQ(stalls, QList{Stall::rebuild});
+    EXPECT_EQ(stalls, 1);
     EXPECT_EQ(suite.get<QStringList>("vpnZuriruStalledTargets"), QStringList({"1.1.1.1", "8.8.8.8", "9.9.9.9"}));
     EXPECT_FALSE(DesiredState::get());
 }
@@ -66,7 +64,7 @@ TEST_F(LivenessTest, AResolverThatIsBlockedOutsideIsAFalseAlarm)
     outside = false;
     watch();
     checks(5);
-    EXPECT_TRUE(stalls.isEmpty());
+    EXPECT_EQ(stalls, 0);
     EXPECT_EQ(suite.get<QVariantMap>("vpnLivenessFalseAlarms", {})["8.8.8.8"], 2);
 }
 
@@ -84,9 +82,9 @@ TEST_F(LivenessTest, GivesUpOnlyAfterRebuildsWithoutAGoodCheckBetween)
     checks(1);
     deadRun();
     deadRun();
-    EXPECT_FALSE(stalls.contains(Stall::giveUp));
+    EXPECT_FALSE(LivenessGiveUp::at());
     deadRun();
-    EXPECT_EQ(stalls.last(), Stall::giveUp);
+    EXPECT_EQ(stalls, 5);
     EXPECT_EQ(DesiredState::setter(), "monitor_carried_nothing");
     EXPECT_TRUE(LivenessGiveUp::at() && LivenessGiveUp::disarmAskedAt());
 }
@@ -97,10 +95,10 @@ TEST_F(LivenessTest, TheServiceChannelNeedsNoAnswerThroughItAndNeverWithdrawsThe
     through = false;
     watch(true);
     checks(5);
-    EXPECT_TRUE(stalls.isEmpty());
+    EXPECT_EQ(stalls, 0);
     outside = false;
     checks(3);
-    EXPECT_EQ(stalls, QList{Stall::giveUp});
+    EXPECT_EQ(stalls, 1);
     EXPECT_TRUE(LivenessGiveUp::at());
     EXPECT_FALSE(DesiredState::get() || LivenessGiveUp::disarmAskedAt());
 }
@@ -120,5 +118,5 @@ TEST_F(LivenessTest, ACheckThatSleepOrALostNetworkInterruptsIsNoFailure)
     monitor->start();
     checks(2);
     world.advance(20s);
-    EXPECT_TRUE(stalls.isEmpty());
+    EXPECT_EQ(stalls, 0);
 }

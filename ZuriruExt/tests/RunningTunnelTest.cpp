@@ -3,6 +3,8 @@
 #include "Platform/files/Files.h"
 #include "TAVICore/catalogue/EntryProbe.h"
 #include "TAVICore/protection/DNSProtectionDayStore.h"
+#include "TAVICore/tunnel/DesiredState.h"
+#include "TAVICore/tunnel/LivenessGiveUp.h"
 #include "TAVICore/tunnel/ServiceChannel.h"
 #include "TAVICore/tunnel/ZuriruConnectResult.h"
 #include "TAVICore/tunnel/ZuriruEntryRecord.h"
@@ -83,7 +85,7 @@ TEST_F(RunningTunnelTest, WhenTheEngineGivesUpTheFallWaitsForAReplacement)
     EXPECT_EQ(ZuriruFailRecord::last()->reason, "session_lost");
     EXPECT_TRUE(reported({{"action", "session_lost"}}));
     world.advance(10s);
-    EXPECT_EQ(host.cancels, QStringList{"no error"});
+    EXPECT_EQ(host.cancels, QStringList{"The engine has lost the tunnel"});
 }
 
 TEST_F(RunningTunnelTest, ASlowAskHoldsTheFallForEightSecondsAndSparesTheNextTunnel)
@@ -217,8 +219,13 @@ TEST_F(RunningTunnelTest, ATunnelThatStaysDeadIsRebuiltAndThenGivenUp)
         ASSERT_TRUE(waitUntil([&] { return host.cancels.size() > run; }));
         lower();
     }
-    EXPECT_EQ(host.cancels, QStringList({"no error", "no error", "The tunnel is up but carries no traffic"}));
+    EXPECT_EQ(host.cancels, QStringList(3, "The tunnel is up but carries no traffic"));
     EXPECT_EQ(raise().value().code, -4);
+    EXPECT_TRUE(LivenessGiveUp::at());
+
+    DesiredState::set(true, "widget");
+    EXPECT_FALSE(raise());
+    EXPECT_FALSE(LivenessGiveUp::at() || LivenessGiveUp::disarmAskedAt()) << "it would end the new tunnel";
 }
 
 TEST_F(RunningTunnelTest, OnlyAnAnswerToItsOwnQueryProvesTheTunnel)

@@ -117,7 +117,7 @@ void ZuriruLivenessMonitor::stall()
     const int limit = ClientPolicy::count("livenessRebuildsMax");
     if (rebuilds < limit) {
         tunnelLog("Zuriru is up but carries nothing — cancelling so the system rebuilds it (%d/%d)", rebuilds, limit);
-        return hooks_.cancel(Stall::rebuild);
+        return hooks_.cancel();
     }
     if (!isServiceChannel_) {
         DesiredState::set(false, "monitor_carried_nothing");
@@ -125,5 +125,5 @@ void ZuriruLivenessMonitor::stall()
     }
     LivenessGiveUp::note();
     tunnelLog("Zuriru carried nothing through %d rebuilds — stopping. The person decides when to try again.", rebuilds);
-    hooks_.cancel(Stall::giveUp);
+    hooks_.cancel();
 }

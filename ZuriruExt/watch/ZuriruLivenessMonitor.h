@@ -7,12 +7,11 @@
 /// rebuilt; when rebuilding doesn't help either, it gives up and leaves the next try to the person.
 class ZuriruLivenessMonitor {
 public:
-    enum class Stall { rebuild, giveUp };
     struct Hooks {
         /// Whether the resolver at this address can be reached past the tunnel, and whether it answers through it.
         std::function<Task<bool>(QString host)> probeOutsideZuriru;
         std::function<Task<bool>(QString host)> askThroughZuriru;
-        std::function<void(Stall)> cancel;
+        std::function<void()> cancel;
     };
 
     ZuriruLivenessMonitor(bool isServiceChannel, Hooks hooks);
