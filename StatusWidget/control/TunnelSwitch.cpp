@@ -9,6 +9,7 @@
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/ServiceChannel.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
+#include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVICore/widget/WidgetReloads.h"
 
 namespace {
@@ -48,16 +49,18 @@ Task<bool> startTunnel(VPNConnection *tunnel)
     }
 }
 
-/// The VPN service may be unable to read the wish, and would go on starting the tunnel against it.
-Task<> disarmOnDemand()
+/// Arms on-demand for a tunnel that is up, as the application would, and disarms it after a switch-off.
+Task<> updateOnDemand()
 {
+    const bool isArmed = DesiredState::get() == true && ReconnectSwitch::isOn() && !isServiceChannelUp();
     try {
         for (auto profile : co_await VPNClient::shared().loadAll()) {
-            profile.isOnDemandEnabled = false;
+            profile.isOnDemandEnabled = isArmed;
             co_await VPNClient::shared().save(profile);
         }
+        OnDemandArmed::note(isArmed);
     } catch (const VPNError &error) {
-        logger.error("On-demand can't be disarmed: %s", error.what());
+        logger.error("On-demand can't be %s: %s", isArmed ? "armed" : "disarmed", error.what());
     }
 }
 
@@ -81,18 +84,14 @@ Task<TunnelSwitch::Outcome> perform(bool on)
 
     repointServiceConfigBeforeBringUp();
     declareWish(on);
-    if (!on) {
-        tunnel->stop();
-        logger.info("Widget intent: stopVPNZuriru()");
-        if (!DesiredState::isStored())
-            co_await disarmOnDemand();
-    }
-    const bool isAccepted = !on || co_await startTunnel(tunnel);
-
+    if (on)
+        co_return co_await startTunnel(tunnel) ? TunnelSwitch::accepted : TunnelSwitch::failed;
+    tunnel->stop();
+    logger.info("Widget intent: stopVPNZuriru()");
     // A start shows by the tunnel's own status; a stop also ends what the application has announced.
-    if (!on)
-        saveIfSignedIn({.fetchedAt = Clock::shared().date()});
-    co_return isAccepted ? TunnelSwitch::accepted : TunnelSwitch::failed;
+    saveIfSignedIn({.fetchedAt = Clock::shared().date()});
+    co_await updateOnDemand();
+    co_return TunnelSwitch::accepted;
 }
 
 bool isAtRest(TunnelStatus status)
@@ -141,8 +140,11 @@ Task<bool> TunnelSwitch::reaches(bool on)
                 co_await withTimeout(patience, until(tunnel->status, isAtRest));
                 continue;
             }
-            if ((tunnel->status == TunnelStatus::connected) == on)
+            if ((tunnel->status == TunnelStatus::connected) == on) {
+                if (on)
+                    co_await updateOnDemand();
                 co_return true;
+            }
             logger.error("The tunnel is not %s: %s", on ? "up" : "down", tunnel->lastError().value_or(VPNError()).text);
             break;
         }

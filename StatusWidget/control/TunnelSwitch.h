@@ -16,7 +16,7 @@ struct TunnelSwitch {
 
     /// Ends when the VPN service has the order.
     static Task<Outcome> set(bool on);
-    /// Ends when the tunnel is up, or down. False when it doesn't get there.
+    /// Ends when the tunnel is up, and then armed for on-demand, or down. False when it doesn't get there.
     static Task<bool> reaches(bool on);
     /// Gives the order and waits for its outcome.
     static Task<bool> setAndWait(bool on);

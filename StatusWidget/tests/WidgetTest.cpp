@@ -108,6 +108,27 @@ TEST_F(Widget, SwitchHoldsOnAFullDiskWhereOthersReadAnOlderWish)
     EXPECT_EQ(DesiredState::get(), true) << "whatever the defaults still hold";
 }
 
+TEST_F(Widget, WhatItRaisesComesBackByItselfAsTheApplicationsSwitchSaysUntilItIsSwitchedOff)
+{
+    service.lendServiceAccount();
+    const auto isBackAfterACrash = [this] {
+        EXPECT_TRUE(await(TunnelSwitch::setAndWait(true)));
+        world.vpn.killExtension();
+        world.advance(5s);
+        EXPECT_EQ(OnDemandArmed::stored(), world.vpn.profiles().first().isOnDemandEnabled);
+        return world.vpn.status() == TunnelStatus::connected;
+    };
+    EXPECT_TRUE(isBackAfterACrash());
+    EXPECT_TRUE(await(TunnelSwitch::setAndWait(false)));
+    EXPECT_FALSE(world.vpn.profiles().first().isOnDemandEnabled);
+
+    ReconnectSwitch::note(false);
+    EXPECT_FALSE(isBackAfterACrash());
+    ReconnectSwitch::note(true);
+    TunnelConfigFile::write(builtInServiceChannelConfig());
+    EXPECT_FALSE(isBackAfterACrash()) << "the service channel never does";
+}
+
 TEST_F(Widget, SwitchSaysWhenTheTunnelDoesNotRise)
 {
     world.vpn.failingStarts = {VPNError("ZuriruExt", 1, "No node")};

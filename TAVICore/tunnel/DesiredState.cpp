@@ -27,7 +27,7 @@ static std::optional<bool> readFlag(const char *key)
 static void updateMark(const char *key, bool value)
 {
     const auto opposite = markOf(key, !value);
-    if (!DesiredState::isStored() || QFile::exists(opposite)) {
+    if (World::shared<DefaultsSuites>().isRefused.get() || QFile::exists(opposite)) {
         Files::replace(markOf(key, value), {});
         Files::remove(opposite);
     }
@@ -51,11 +51,6 @@ void DesiredState::set(bool connected, const QString &by)
 QString DesiredState::setter()
 {
     return AppGroup::defaults().get<QString>(setterKey, "none");
-}
-
-bool DesiredState::isStored()
-{
-    return !World::shared<DefaultsSuites>().isRefused.get();
 }
 
 bool DesiredState::isSwitchedOff()

@@ -13,9 +13,6 @@ struct DesiredState {
     /// Who said so last; "none" when nobody has.
     static QString setter();
 
-    /// False once the disk has refused this program's settings: the VPN service may read an older wish then.
-    static bool isStored();
-
     /// The person has switched the VPN off, in the application or in the widget: nothing automatic connects.
     static bool isSwitchedOff();
     static void setSwitchedOff(bool off);

@@ -25,6 +25,7 @@ constexpr auto teardownAtKey = "vpnPlannedTeardownAt";
 constexpr auto teardownUptimeKey = "vpnPlannedTeardownUptime";
 
 constexpr auto armedKey = "vpnOnDemandArmed";
+constexpr auto reconnectKey = "vpnAutoReconnect";
 
 constexpr auto channelActiveKey = "bundleCredActive";
 constexpr auto channelActivatedAtKey = "bundleActivatedAt";
@@ -220,6 +221,16 @@ void OnDemandArmed::note(bool armed)
         defaults().set(armedKey, armed);
         defaults().set("vpnOnDemandArmedAt", Clock::shared().now());
     });
+}
+
+bool ReconnectSwitch::isOn()
+{
+    return defaults().get(reconnectKey, true);
+}
+
+void ReconnectSwitch::note(bool isOn)
+{
+    defaults().set(reconnectKey, isOn);
 }
 
 ServiceChannelMarks ServiceChannelMarks::stored()

@@ -65,10 +65,16 @@ struct PlannedTeardown {
     static void clear();
 };
 
-/// The application's word whether a tunnel that falls is raised again.
+/// The word of application and widget whether a tunnel that falls is raised again.
 struct OnDemandArmed {
     static std::optional<bool> stored();
     static void note(bool armed);
+};
+
+/// How the application's switch "Reconnect when the connection drops" stands, for the widget.
+struct ReconnectSwitch {
+    static bool isOn();
+    static void note(bool isOn);
 };
 
 /// The marks of a session on the service channel.
