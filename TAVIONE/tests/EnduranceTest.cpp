@@ -7,6 +7,9 @@ TEST_F(EnduranceTest, AKilledExtensionComesBackAHundredTimes)
 {
     ASSERT_TRUE(connect());
     for (int kills = 1; kills <= 100; ++kills) {
+        // A tunnel that never stands is given up.
+        if (kills % 3 == 0)
+            pass(30s, 15s);
         pass(0.25s * (kills % 8));
         const auto starts = world.vpn.starts.size();
         world.vpn.killExtension();

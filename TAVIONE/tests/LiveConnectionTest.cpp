@@ -60,7 +60,11 @@ protected:
 /// The same with the application's clock turned by hand.
 class LiveRecoveryTest : public LiveConnectionTest {
 protected:
-    LiveRecoveryTest() : LiveConnectionTest({.hasTestClock = true}) {}
+    LiveRecoveryTest() : LiveConnectionTest({.hasTestClock = true})
+    {
+        for (const auto &entry : world.service.catalogue.entries.entries)
+            world.network.names[entry.name] = {QHostAddress(QHostAddress::LocalHost)};
+    }
 
     /// Time stands still while the other processes raise or lower a tunnel, however long they take.
     bool passUntil(const std::function<bool()> &condition, Seconds limit = 40s)
@@ -69,9 +73,10 @@ protected:
         for (; limit > 0s && !condition(); limit -= step) {
             world.clock->advance(step);
             world.clock->setNow(QDateTime::currentMSecsSinceEpoch() / 1000.0);
-            // What the VPN service was asked before is answered before.
+            // What the VPN service and the nodes were asked before is answered before.
             for (int turns = 0; turns < 5; ++turns)
                 await(VPNClient::shared().loadAll());
+            while (QAbstractEventDispatcher::instance()->processEvents(QEventLoop::AllEvents)) {}
             waitUntil([] {
                 const auto tunnel = vpn().profile().tunnelStatus();
                 return tunnel != TunnelStatus::connecting && tunnel != TunnelStatus::disconnecting;
@@ -155,11 +160,11 @@ TEST_F(LiveRecoveryTest, ASilentTunnelIsNoticedAndReplaced)
     EXPECT_TRUE(goesDown());
 }
 
-/// `--gtest_repeat=20` makes it a hundred times.
+/// More kills in a row would be given up; `--gtest_repeat=30` makes them a hundred.
 TEST_F(LiveRecoveryTest, AKilledExtensionComesBack)
 {
     ASSERT_TRUE(connectsTo("nl-ams.localhost"));
-    for (int kills = 1; kills <= 5; ++kills) {
+    for (int kills = 1; kills <= 3; ++kills) {
         world.killExtension();
         ASSERT_TRUE(waitUntil([] { return vpn().status.get() != VPNStatus::connected; })) << kills;
         ASSERT_TRUE(passUntil([&] { return isUpOn("nl-ams.localhost"); })) << kills;
