@@ -215,9 +215,8 @@ TEST_P(LiveDiagnosisTest, EachTroubleOfTheEngineFailsTheTunnelsCheck)
     vpn.explainer().install({[]() -> Task<> { co_return; }});
     start(vpn.connect());
     ASSERT_TRUE(waitUntil([&] {
-        const auto *tunnel = vpn.profile().connection();
         return GetParam() == EngineTrouble::silent ? vpn.profile().tunnelStatus() == TunnelStatus::connected
-                                                   : tunnel && tunnel->lastError();
+                                                   : vpn.connectGaveUp.get();
     }));
 
     diagnosis().run();
