@@ -119,7 +119,10 @@ TEST_F(Widget, WhatItRaisesComesBackByItselfAsTheApplicationsSwitchSaysUntilItIs
         return world.vpn.status() == TunnelStatus::connected;
     };
     EXPECT_TRUE(isBackAfterACrash());
+    world.network.path = NetworkPath();
+    world.vpn.killExtension();
     EXPECT_TRUE(await(TunnelSwitch::setAndWait(false)));
+    world.network.path = TestNetwork().path.get();
     EXPECT_FALSE(world.vpn.profiles().first().isOnDemandEnabled);
 
     ReconnectSwitch::note(false);

@@ -121,9 +121,7 @@ void VPNManager::statusDidChange(const VPNStatus &now, const VPNStatus &old)
     }
     if (now == VPNStatus::disconnected)
         channel_->tunnelWentDown();
-    // The widget only stops the tunnel; on-demand would knock again, and show as "connecting".
     if (now == VPNStatus::disconnected && isSwitchedOff()) {
-        profile_->onDemand.disableOnDemand(false);
         traffic_->personSwitchedOff();
         if (!isManualDisconnect)
             ++userOffCount_;
@@ -341,6 +339,7 @@ void VPNManager::setAutoReconnectEnabled(bool enabled)
 {
     autoReconnectEnabled_ = enabled;
     Defaults::standard().set(autoReconnectKey, enabled);
+    profile_->onDemand.armOnDemand();
     if (!enabled)
         recovery_->network.cancelNetworkRetry();
 }

@@ -11,7 +11,7 @@
 #include "TAVICore/tunnel/ZuriruLogFiles.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/config/ConfigCache.h"
-#include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
+#include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/signin/SignOut.h"
 
@@ -67,7 +67,7 @@ void Leftovers::tidy()
     freshInstallCleanup();
     finishInterruptedSignOut();
     AppGroupHygiene::sweep();
-    LocationSwitchCoordinator::restoreAfterInterruptedSwitch();
+    VPNManager::shared().recovery().resumeInterruptedStart();
     clearCachedConfigsOnce();
     syncStartAtLoginDefault();
 }

@@ -13,6 +13,7 @@
 #include "TAVIONE/connection/flow/ConnectFlow.h"
 #include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
+#include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 
 namespace {
@@ -343,7 +344,7 @@ TEST_F(ChosenLocationWithoutEntries, ASwitchThatAnEarlierRunLeftUnfinishedEndsAt
     locations.configsStaleSinceLocationChange = false;
     DesiredState::setSwitchedOff(false);
     AppGroup::defaults().set("vpnLocationSwitchInFlightAt", world.clock.now());
-    LocationSwitchCoordinator::restoreAfterInterruptedSwitch();
+    vpn().recovery().resumeInterruptedStart();
     expectNothingElseTriedOrBlamed("us-nyc");
 }
 

@@ -77,9 +77,12 @@ void ConnectionTest::switchInWidget(bool on)
     DesiredState::set(on, "widget");
     DesiredState::setSwitchedOff(!on);
     if (on)
-        world.vpn.raise();
-    else
-        world.vpn.lower();
+        return world.vpn.raise();
+    world.vpn.lower();
+    for (auto profile : world.vpn.profiles()) {
+        profile.isOnDemandEnabled = false;
+        start(world.vpn.save(profile));
+    }
 }
 
 void ConnectionTest::setNetwork(bool isThere)

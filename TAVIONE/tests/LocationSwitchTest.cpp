@@ -6,6 +6,7 @@
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
+#include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 
 namespace {
@@ -167,12 +168,31 @@ TEST_F(LocationSwitch, OneThatMovesNoTunnelLeavesAFailedPressItsSheet)
     EXPECT_TRUE(passUntil([&] { return vpn().showConnectFailedSheet.get(); }));
 }
 
+TEST_F(LocationSwitch, EveryStartIsNotedForTheNextRunUntilItIsOver)
+{
+    const auto isNoted = [] { return AppGroup::defaults().has(inFlightKey); };
+    world.vpn.holdsStarts = true;
+    press();
+    ASSERT_TRUE(passUntil([this] { return world.vpn.status() == TunnelStatus::connecting; }));
+    EXPECT_TRUE(isNoted());
+    world.vpn.finishStart();
+    ASSERT_TRUE(passUntilShown(VPNStatus::connected));
+    EXPECT_FALSE(isNoted());
+
+    pick("us-nyc");
+    ASSERT_TRUE(passUntil([this] { return world.vpn.status() == TunnelStatus::connecting; }));
+    pass(1s);
+    EXPECT_TRUE(isNoted());
+    vpn().disconnect(true);
+    EXPECT_FALSE(isNoted());
+}
+
 TEST_F(LocationSwitch, OneThatAnEarlierRunLeftUnfinishedRestoresTheWishForTenMinutes)
 {
     for (const auto &[age, restores] : {std::pair{600, false}, {-5, false}, {599, true}}) {
         DesiredState::set(false, "app:disconnect()");
         AppGroup::defaults().set(inFlightKey, world.clock.now() - age);
-        LocationSwitchCoordinator::restoreAfterInterruptedSwitch();
+        vpn().recovery().resumeInterruptedStart();
         EXPECT_EQ(DesiredState::get(), restores) << age;
         EXPECT_FALSE(AppGroup::defaults().has(inFlightKey));
     }
@@ -185,7 +205,7 @@ TEST_F(LocationSwitch, OneThatAnEarlierRunLeftUnfinishedConnectsAtOnceUnlessSwit
         pass(6s);
         DesiredState::setSwitchedOff(isSwitchedOff);
         AppGroup::defaults().set(inFlightKey, world.clock.now());
-        LocationSwitchCoordinator::restoreAfterInterruptedSwitch();
+        vpn().recovery().resumeInterruptedStart();
         EXPECT_EQ(passUntilShown(VPNStatus::connected, 10s), !isSwitchedOff);
     }
 }

@@ -9,6 +9,7 @@
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/connection/VPNConnectionClock.h"
 #include "TAVIONE/connection/VPNManagerError.h"
+#include "TAVIONE/connection/flow/ConnectFlow.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 
@@ -67,6 +68,18 @@ TEST_F(TunnelProfileTest, TheLaunchDisarmsAChannelThatWouldRiseWithoutTheApplica
     vpn();
     EXPECT_EQ(events("ondemand_disarmed").value(0).reason, "pointed_at_service_channel");
     EXPECT_FALSE(isArmed());
+}
+
+TEST_F(TunnelProfileTest, TheLaunchLeavesATunnelArmedThatPausesBetweenTwoTries)
+{
+    DesiredState::set(true, "widget");
+    world.vpn.failingStarts.fill(unavailable, 3);
+    leave("TaviLink", true);
+    world.advance(4s);
+    ASSERT_EQ(world.vpn.starts.size(), 3);
+    vpn();
+    EXPECT_EQ(shown(), VPNStatus::disconnected);
+    EXPECT_TRUE(passUntilShown(VPNStatus::connected, 10s));
 }
 
 TEST_F(TunnelProfileTest, NoProfileIsMadeBlindly)
@@ -181,6 +194,25 @@ TEST_F(TunnelProfileTest, OnDemandFollowsTheWishWhateverOvertakesWhat)
     pass(120s, 5s);
     EXPECT_FALSE(isArmed());
     EXPECT_EQ(world.vpn.status(), TunnelStatus::disconnected);
+}
+
+TEST_F(TunnelProfileTest, OnDemandFollowsTheSwitchForDroppedConnections)
+{
+    ASSERT_TRUE(connect());
+    vpn().setAutoReconnectEnabled(false);
+    settle();
+    EXPECT_FALSE(isArmed() || ReconnectSwitch::isOn());
+    ASSERT_TRUE(outcome(vpn().flow().reconnect("test")) && passUntilShown(VPNStatus::connected));
+    EXPECT_FALSE(isArmed());
+    vpn().setAutoReconnectEnabled(true);
+    settle();
+    EXPECT_TRUE(isArmed() && ReconnectSwitch::isOn());
+
+    vpn().setAutoReconnectEnabled(false);
+    world.vpn.failingCalls["start"] = unavailable;
+    EXPECT_FALSE(outcome(vpn().flow().reconnect("test")));
+    settle();
+    EXPECT_FALSE(isArmed());
 }
 
 TEST_F(TunnelProfileTest, TheTunnelsRequestToDisarmHoldsOnlyWhileItIsDown)

@@ -174,6 +174,7 @@ Task<bool> ConnectFlow::reconnect(QString why, ReconnectOptions options, std::so
         co_return false;
     AppLogger::vpn.info("Reconnecting (%s)", why);
     disconnect(false, options.cutWhy, caller);
+    manager_.recovery().noteStart();
     const auto raising = tasks_.start(raiseAgain(why, options, generation_));
     co_await raising.ended();
     co_return raising.result();

@@ -1,11 +1,9 @@
 #include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 
-#include "Platform/defaults/Defaults.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/values/EnumTexts.h"
 #include "Platform/world/World.h"
 #include "TAVICore/account/AccountEpoch.h"
-#include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/log/AppLogger.h"
@@ -22,8 +20,6 @@
 #include "TAVIONE/connection/traffic/TrafficWatch.h"
 
 static constexpr auto deadline = 30s;
-/// Stands in the shared defaults from the lowering of the tunnel to the end of the run.
-static constexpr auto inFlightKey = "vpnLocationSwitchInFlightAt";
 
 static VPNManager &manager()
 {
@@ -118,7 +114,6 @@ Task<> LocationSwitchCoordinator::perform(Run run)
     if (const auto lowered = std::exchange(loweredAt_, {});
         lowered == manager().flow().connectGeneration() && !run.isCalledOff())
         manager().recovery().connectUnlessUp();
-    AppGroup::defaults().remove(inFlightKey);
     if (!manager().status->isActive())
         manager().entries().pointAtChosenLocation();
     setPhase(Phase::idle);
@@ -281,11 +276,11 @@ Task<bool> LocationSwitchCoordinator::lower(Run *run)
     if (!mayGoOn(*run))
         co_return false;
     setPhase(Phase::disconnecting);
-    AppGroup::defaults().set(inFlightKey, Clock::shared().now());
     if (!loweredAt_) {
         AppLogger::vpn.info("LocationSwitch: disconnecting after the server accepted");
         manager().recovery().stopBurst("location_switch");
         manager().disconnect(false);
+        manager().recovery().noteStart();
         loweredAt_ = manager().flow().connectGeneration();
     }
     manager().entries().pointAtChosenLocation();
@@ -433,23 +428,4 @@ void LocationSwitchCoordinator::handleZuriruMarkerWriteFailure()
         failSwitch(*group, "marker_write_failed");
     else
         AppLogger::vpn.error("LocationSwitch: the tunnel's file was not written, and no location is known to tell of");
-}
-
-void LocationSwitchCoordinator::restoreAfterInterruptedSwitch()
-{
-    const auto at = AppGroup::defaults().get(inFlightKey, 0.0);
-    if (at <= 0)
-        return;
-    AppGroup::defaults().remove(inFlightKey);
-    const Seconds age(Clock::shared().now() - at);
-    if (age < 0s || age >= 600s) {
-        AppLogger::vpn.info("LocationSwitch: the marker is stale (%ld s) — nothing to restore", qint64(age / 1s));
-        return;
-    }
-    AppLogger::vpn.error("LocationSwitch: the last run ended in the middle of a switch %ld s ago — restoring the wish "
-                         "to be connected and on-demand",
-                         qint64(age / 1s));
-    manager().profile().onDemand.restoreDesiredStateAfterFailedSwitch();
-    VPNLocationService::shared().configsStaleSinceLocationChange = true;
-    manager().recovery().connectUnlessUp();
 }

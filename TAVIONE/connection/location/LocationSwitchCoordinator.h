@@ -32,8 +32,6 @@ public:
     void followUnappliedPick();
     /// Reports a failed switch when a connect could not write "vpn_config.json", even if no switch is running.
     void handleZuriruMarkerWriteFailure();
-    /// Restores the wish and connects at launch, when the last process ended in the middle of a switch.
-    static void restoreAfterInterruptedSwitch();
 
 Q_SIGNALS:
     void changed();

@@ -19,7 +19,8 @@ static void noteOnDemandStateForExtension(bool armed)
 
 void OnDemandSwitch::armOnDemand()
 {
-    manager_.profile().inTurn(arm(true));
+    ReconnectSwitch::note(manager_.autoReconnectEnabled);
+    manager_.profile().inTurn(manager_.autoReconnectEnabled ? arm(true) : disarm(true));
 }
 
 Task<> OnDemandSwitch::arm(bool onlyConnected)
@@ -102,7 +103,7 @@ void OnDemandSwitch::rearmOnDemandAfterFailedMove()
 {
     tasks_.start([this]() -> Task<> {
         co_await until(manager_.status, [](const VPNStatus &status) { return status != VPNStatus::connecting; });
-        if (manager_.status.get() != VPNStatus::connected)
+        if (manager_.status.get() != VPNStatus::connected && manager_.autoReconnectEnabled)
             manager_.profile().inTurn(arm(false));
     });
 }

@@ -8,6 +8,7 @@
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/log/AppLogger.h"
+#include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/ProfileDocument.h"
 #include "TAVICore/tunnel/ProviderMessages.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
@@ -77,7 +78,9 @@ void TunnelProfile::loadVPNProfilesAtLaunch()
         ClientEventQueue::shared().track({.event = "ondemand_disarmed", .reason = "pointed_at_service_channel"});
     }
     onDemand.syncOnDemandWithExtension();
-    onDemand.disableOnDemand(pointsAtChannel);
+    // What is armed and down may be pausing between two tries.
+    if (pointsAtChannel || DesiredState::get() != true)
+        onDemand.disableOnDemand(true);
     // The extension may have closed the channel while the application wasn't running.
     removeChannelDocument();
 }

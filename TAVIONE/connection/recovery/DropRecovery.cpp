@@ -113,8 +113,6 @@ void DropRecovery::continueUnexpectedDisconnect()
 {
     if (manager_.isSwitchedOff()) {
         AppLogger::vpn.info("Unexpected disconnect ignored — the person turned VPN off deliberately (widget or app)");
-        // A switch-off in the widget between two attempts changes no status, which would have disarmed.
-        manager_.profile().onDemand.disableOnDemand(false);
         manager_.isManualDisconnect = false;
         reset();
         manager_.recovery().finishBurst("cancelled", "user");

@@ -92,6 +92,7 @@ void TunnelRecovery::finishBurst(const QString &result, const std::optional<QStr
 {
     manager_.reporter().finishConnectSeries(result, reason);
     burst.reset();
+    startNote_.reset();
     manager_.entries().burstEnded();
 }
 
@@ -210,6 +211,9 @@ void TunnelRecovery::tell(const Defeat &defeat)
 
 void TunnelRecovery::ownAttemptBegan(const ConnectRequest &request)
 {
+    // The service channel is raised for a caller that waits for it, and is no wish to be connected.
+    if (!isServiceAccountConfig(request.profileSubscriptionUrl.value_or("")))
+        noteStart();
     if (request.isPress())
         attemptBegan(Origin::press);
     else if (request.isFollowUp)
@@ -259,6 +263,17 @@ void TunnelRecovery::connectUnlessUp()
         if (!manager_.status->isActive() && manager_.flow().isUndisturbedSince(generation))
             co_await tryConnect({.automatic = true});
     });
+}
+
+void TunnelRecovery::resumeInterruptedStart()
+{
+    if (!StartNote::takeLeftover() || manager_.isSwitchedOff())
+        return;
+    AppLogger::vpn.error("The last run ended while it was raising the tunnel — going on with that");
+    manager_.setDesiredConnected(true, "resumeInterruptedStart()");
+    // Only that run knew whether the stored configurations are those of the chosen location.
+    VPNLocationService::shared().configsStaleSinceLocationChange = true;
+    connectUnlessUp();
 }
 
 // An attempt that hangs.

@@ -5,6 +5,7 @@
 #include "TAVIONE/connection/recovery/DropRecovery.h"
 #include "TAVIONE/connection/recovery/NetworkWait.h"
 #include "TAVIONE/connection/recovery/PlannedTeardownHold.h"
+#include "TAVIONE/connection/recovery/StartNote.h"
 
 /// How a wish to be connected is given up: what is reported, and what the person sees.
 struct Defeat {
@@ -53,6 +54,11 @@ public:
     /// Connects automatically once it is known that no tunnel runs, unless the person has switched off.
     void connectUnlessUp();
 
+    /// Notes that a start is under way, until the burst ends or the application quits.
+    void noteStart() { startNote_.emplace(); }
+    /// Connects at launch when the last process died while it was raising a tunnel.
+    void resumeInterruptedStart();
+
     // Called by `network`, `drops` and `hold`.
     /// Whether what was begun under this generation may go on. Ends the burst when the widget has switched off.
     bool isStillWanted(int generation);
@@ -89,6 +95,7 @@ private:
     void burstStalled();
 
     VPNManager &manager_;
+    std::optional<StartNote> startNote_;
     Timer stuckWatch_;
     Observation networkRestored_;
     TaskOwner tasks_;
