@@ -1,10 +1,13 @@
 #include "TAVICore/tunnel/ServiceChannel.h"
 
 #include "Platform/defaults/Defaults.h"
+#include "Platform/network/HostAndPort.h"
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVICore/tunnel/ConfigLink.h"
+#include "TAVICore/tunnel/RoutingLists.h"
+#include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
 
@@ -49,6 +52,15 @@ QStringList serviceChannelRoutes(const QString &config)
 {
     const auto file = isServiceAccountConfig(config) ? TunnelConfigFile::read() : std::nullopt;
     return file ? file->routes : QStringList();
+}
+
+void restrictServiceChannel(const QStringList &routes, TrustZuriruConfig &config)
+{
+    config.tun.includedRoutes = routes;
+    config.dnsUpstreams = RoutingLists::limitedDns();
+    if (const QString host = routes.first().section('/', 0, 0); config.dnsUpstreams.isEmpty() && !host.isEmpty())
+        config.dnsUpstreams << "tcp://" + HostAndPort{host, 53}.text();
+    config.dnsFallbackUpstreams.clear();
 }
 
 bool isServiceChannelRestricted()

@@ -2,6 +2,8 @@
 
 #include "Platform/time/Clock.h"
 
+struct TrustZuriruConfig;
+
 // The service channel is a tunnel on the service's own account, for reaching the service where it is blocked. A
 // session on it is short: then the person's own configuration takes over, or the channel is cut.
 
@@ -13,6 +15,8 @@ bool isServiceChannelUp();
 std::optional<qint64> serviceChannelUptime();
 /// All that a tunnel of this configuration may route; empty for no limit.
 QStringList serviceChannelRoutes(const QString &config);
+/// Keeps a tunnel to these routes, and to resolvers within them.
+void restrictServiceChannel(const QStringList &routes, TrustZuriruConfig &config);
 /// Whether "vpn_config.json" names the channel with such a limit, so that it carries only the service's traffic.
 bool isServiceChannelRestricted();
 

@@ -53,7 +53,10 @@ std::optional<QString> NetworkPolicyStore::directIP(const QString &host) const
 QStringList NetworkPolicyStore::backendCIDRs() const
 {
     const auto ranges = current_.allCIDRs();
-    return ranges.isEmpty() ? NetworkPolicyResponse::bundledDefault().allCIDRs() : ranges;
+    auto usable = ranges;
+    usable.removeIf([](const QString &range) { return QHostAddress::parseSubnet(range).second < 0; });
+    // None at all would mean no limit, where the engine had better refuse.
+    return usable.isEmpty() ? ranges : usable;
 }
 
 Task<> NetworkPolicyStore::refresh()

@@ -122,6 +122,23 @@ TEST_F(Channel, ForALostConfigurationNeverShowsAsOn)
     EXPECT_TRUE(vpn().showPersonalConfigSheet) << "nor does its fall go unsaid";
 }
 
+TEST_F(Channel, ForALostConfigurationIsNarrowInTheProfileTooAfterASecondStart)
+{
+    await(NetworkPolicyStore::shared().refresh());
+    ServiceChannelGate::recordAccountEstablished();
+    block(noConfiguration);
+    (void)press();
+    pass(1s);
+    world.vpn.holdsStarts = world.vpn.holdsStops = true;
+    world.vpn.raise();
+    ASSERT_TRUE(passUntil([&] { return logged("kicking stop→start once"); }));
+    pass(1s);
+    world.vpn.holdsStarts = world.vpn.holdsStops = false;
+    world.vpn.finishStop();
+    ASSERT_TRUE(passUntil([&] { return isUpOnChannel(); }));
+    EXPECT_FALSE(world.vpn.starts.last().profile.configuration["config"].contains("0.0.0.0/0"));
+}
+
 TEST_F(Channel, ForASignInShowsAsOnButNowhere)
 {
     signOut();

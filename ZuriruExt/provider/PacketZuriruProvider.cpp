@@ -4,6 +4,7 @@
 #include "Platform/log/LogRedaction.h"
 #include "Platform/tunnel/TunnelEngine.h"
 #include "Platform/values/EnumTexts.h"
+#include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/catalogue/EntryProbe.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/tunnel/AppGroupHygiene.h"
@@ -89,6 +90,7 @@ Task<> PacketZuriruProvider::raise(TunnelOptions options)
     sweepTimer_ = Clock::shared().every(sweepPeriod, AppGroupHygiene::sweep);
 
     const auto chosen = StartConfiguration::choose(host_.profile(), options, isAppStart);
+    isServiceChannel_ = isServiceAccountConfig(chosen.config);
     const auto raised = co_await EngineHandOff::raise(chosen, host_.profile(), &profileOverride_);
     running_.emplace(host_, raised, startedUptime);
     if (isSleeping_)
@@ -111,7 +113,8 @@ Task<> PacketZuriruProvider::stop(StopReason reason)
     AppGroupHygiene::sweep();
     tunnelLog("PacketZuriruProvider: stopZuriru, reason: %d", int(reason));
     markZuriruStopped(int(reason));
-    if (isServiceChannelUp()) {
+    // The application may have pointed the next start at the channel, while another tunnel was up or on its way.
+    if (isServiceChannel_ && isServiceChannelUp()) {
         postVPNTransition({.event = "service-channel",
                            .stage = "closed",
                            .elapsedSec = serviceChannelUptime(),

@@ -26,6 +26,8 @@ private:
     DNSFilterEventSink dnsFilterSink_;
     ZuriruProfileOverride profileOverride_;
     bool isSleeping_ = false;
+    /// The latest start was the service channel's.
+    bool isServiceChannel_ = false;
     std::optional<RunningTunnel> running_;
     Timer sweepTimer_;
     Observation engineLog_;

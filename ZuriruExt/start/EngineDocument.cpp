@@ -70,17 +70,6 @@ Task<QStringList> literalAddresses(QStringList addresses)
     co_return QStringList{resolved.text()};
 }
 
-void restrictTo(const QStringList &routes, TrustZuriruConfig &config)
-{
-    tunnelLog("CONFIG_LOST routing: service channel restricted to API %s", routes);
-    config.tun.includedRoutes = routes;
-    config.dnsUpstreams = RoutingLists::limitedDns();
-    if (const QString host = routes.first().section('/', 0, 0); config.dnsUpstreams.isEmpty() && !host.isEmpty())
-        config.dnsUpstreams << "tcp://" + HostAndPort{host, 53}.text();
-    config.dnsFallbackUpstreams.clear();
-    tunnelLog("Restricted routes: %s; DNS upstreams: %s", routes, config.dnsUpstreams);
-}
-
 } // namespace
 
 Task<QString> engineDocument(QString config, EndpointCapture *capture)
@@ -91,10 +80,13 @@ Task<QString> engineDocument(QString config, EndpointCapture *capture)
     }
     auto parsed = parse(config);
     parsed.endpoint.addresses = co_await literalAddresses(parsed.endpoint.addresses);
-    if (const auto routes = serviceChannelRoutes(config); !routes.isEmpty())
-        restrictTo(routes, parsed);
-    else
+    if (const auto routes = serviceChannelRoutes(config); !routes.isEmpty()) {
+        tunnelLog("CONFIG_LOST routing: service channel restricted to API %s", routes);
+        restrictServiceChannel(routes, parsed);
+        tunnelLog("Restricted routes: %s; DNS upstreams: %s", routes, parsed.dnsUpstreams);
+    } else {
         parsed.dnsFilterRulesToml = DNSProtectionZuriruRules::tomlLines(DNSProtectionZuriruRules::load());
+    }
     if (parsed.exclusions.isEmpty())
         parsed.exclusions = RoutingLists::directAccessDomains();
     tunnelLog("Bypass: applying %d exclusion(s)", parsed.exclusions.size());

@@ -144,6 +144,14 @@ TEST_F(RunningTunnelTest, TheServiceChannelIsReportedFromItsRiseToItsCut)
     EXPECT_EQ(host.cancels, QStringList{"VPN unavailable"});
 }
 
+TEST_F(RunningTunnelTest, TheServiceChannelIsNotLeftByTheStopThatMakesWayForIt)
+{
+    ASSERT_FALSE(raise());
+    TunnelConfigFile::write(channel, {"10.1.2.0/24"});
+    lower();
+    EXPECT_EQ(serviceChannelRoutes(channel), QStringList{"10.1.2.0/24"});
+}
+
 TEST_F(RunningTunnelTest, ATunnelIsUsableByWhatComesInAndItsEntryGoodByMore)
 {
     storeEntries();

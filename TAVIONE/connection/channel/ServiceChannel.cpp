@@ -77,7 +77,7 @@ void ServiceChannel::evaluateServiceChannel(const QString &config, bool configLo
 void ServiceChannel::beginRun(const QString &generationTag, bool configLost)
 {
     isOnBundledServiceAccount_ = true;
-    carriesOnlyTheService_ = configLost && !NetworkPolicyStore::shared().backendCIDRs().isEmpty();
+    routes_ = configLost ? NetworkPolicyStore::shared().backendCIDRs() : QStringList();
     setMarks();
     const auto sid = ServiceChannelMarks::stored().sessionId;
     if (std::exchange(bundleSessionSid_, sid) != sid || !bundleSessionStartedAt_)
@@ -103,7 +103,7 @@ void ServiceChannel::rehydrateServiceChannelState()
         evaluateServiceChannel(config, false);
     if (!isOnBundledServiceAccount_)
         return;
-    carriesOnlyTheService_ = isServiceChannelRestricted();
+    routes_ = serviceChannelRoutes(appGroupZuriruConfig());
     useDirectAddress();
     AppLogger::vpn.error("Service channel found running — its deadline is armed, and will move the tunnel off it");
 }
@@ -126,7 +126,8 @@ void ServiceChannel::forget()
 
 void ServiceChannel::endRun()
 {
-    isOnBundledServiceAccount_ = carriesOnlyTheService_ = false;
+    isOnBundledServiceAccount_ = false;
+    routes_.clear();
     bundleSessionStartedAt_.reset();
     deadline_.cancel();
     clearMarks();

@@ -21,8 +21,10 @@ public:
     /// "vpn_config.json".
     static bool isMarked();
     bool isOnServiceChannel() const { return isOnBundledServiceAccount_ || isMarked(); }
-    /// Whether the tunnel is the channel for a lost configuration, which none of the person's traffic goes through.
-    bool carriesOnlyTheService() const { return carriesOnlyTheService_; }
+    /// All that the channel for a lost configuration carries; empty for any other tunnel.
+    const QStringList &routes() const { return routes_; }
+    /// Whether none of the person's traffic goes through the tunnel.
+    bool carriesOnlyTheService() const { return !routes_.isEmpty(); }
 
     /// Begins a run of the channel if the configuration about to start is the service account's; else ends any run.
     void evaluateServiceChannel(const QString &config, bool configLost);
@@ -68,7 +70,7 @@ private:
 
     VPNManager &manager_;
     bool isOnBundledServiceAccount_ = false;
-    bool carriesOnlyTheService_ = false;
+    QStringList routes_;
     bool isClosing_ = false;
     QString bundleSessionSid_;
     /// The uptime at which the channel's current run began.

@@ -28,7 +28,6 @@
 #include "TAVIONE/connection/reports/ConnectionAnalytics.h"
 #include "TAVIONE/connection/reports/Facts.h"
 #include "TAVIONE/connection/traffic/TrafficWatch.h"
-#include "TAVIONE/network/NetworkPolicyStore.h"
 
 namespace {
 
@@ -298,14 +297,14 @@ Task<> ConnectAttempt::startTunnel(ChosenConfig chosen)
         manager_.flow().abandonEngine();
         profile.stopTunnel();
     }
-    const auto routes = chosen.isConfigLost ? NetworkPolicyStore::shared().backendCIDRs() : QStringList();
+    const auto routes = manager_.channel().routes();
     if (!manager_.config().writeZuriruMarker(chosen.config, routes))
         LocationSwitchCoordinator::shared().handleZuriruMarkerWriteFailure();
     manager_.setDesiredConnected(true, "connect()");
     TunnelConfigFile::noteWrittenByApp();
 
     engine_.observeEngineStatus();
-    co_await TrustZuriruService::shared().start(chosen.config);
+    co_await TrustZuriruService::shared().start(chosen.config, routes);
     // The person may have switched off in the widget meanwhile, and the start have overtaken the widget's stop.
     if (manager_.isSwitchedOff() && generation_ == manager_.flow().connectGeneration())
         manager_.flow().disconnect(true);

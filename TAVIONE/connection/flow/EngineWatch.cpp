@@ -164,7 +164,7 @@ Task<> EngineWatch::kick(int generation, QString config)
         co_return;
     manager_.setDesiredConnected(true, "connect()");
     try {
-        co_await service_.start(config);
+        co_await service_.start(config, manager_.channel().routes());
     } catch (const TaskCancelled &) {
     } catch (...) {
         AppLogger::vpn.error("Cold-start kick restart failed: %s", std::current_exception());

@@ -8,6 +8,7 @@
 #include "Platform/world/World.h"
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/log/AppLogger.h"
+#include "TAVICore/tunnel/ServiceChannel.h"
 #include "TAVICore/tunnel/StartMarks.h"
 #include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/TrustZuriruError.h"
@@ -70,7 +71,7 @@ void TrustZuriruService::setupVpnManager()
     vpnManager_ = std::make_shared<VpnManager>(report, vpnManager_ != nullptr);
 }
 
-Task<> TrustZuriruService::start(QString uri)
+Task<> TrustZuriruService::start(QString uri, QStringList routes)
 {
     AppLogger::vpn.info("TrustZuriruService parsing URI: %s", LogRedaction::uri(uri));
     auto config = TrustZuriruConfig::parse(uri);
@@ -79,6 +80,8 @@ Task<> TrustZuriruService::start(QString uri)
         throw TrustZuriruError(TrustZuriruError::invalidUri);
     }
     config->dnsFilterRulesToml.clear();
+    if (!routes.isEmpty())
+        restrictServiceChannel(routes, *config);
     if (const auto exclusions = BypassSettingsManager::shared().directAccessDomains(); !exclusions.isEmpty()) {
         AppLogger::vpn.info("TrustZuriruService injecting %ld bypass exclusion(s): %s", exclusions.size(),
                             exclusions.mid(0, 5).join(", "));

@@ -21,8 +21,8 @@ public:
     Published<TrustZuriruStatus> status;
 
     /// Starts the engine on a link, and returns once the start is handed over. Throws for an invalid link, and when the
-    /// profile can't be saved. Starts nothing when cancelled.
-    Task<> start(QString uri);
+    /// profile can't be saved. Starts nothing when cancelled. Unless `routes` is empty, the tunnel carries only those.
+    Task<> start(QString uri, QStringList routes);
     /// Stops the engine. False when there was nothing to stop, so that no report will follow.
     bool stop();
     /// Stops the engine, publishes "disconnected", and ignores further reports of the stopped tunnel.
