@@ -137,15 +137,21 @@ Task<> SubscriptionStore::refreshSubscriptionFromServer()
     } catch (const APIError &error) {
         AppLogger::subscription.error("SubscriptionStore failed to locate the account's source: %s", error.what());
     }
-    for (const auto sources = subscriptions().get(); const auto &source : sources) {
-        if (!isList(source.url))
-            continue;
-        try {
-            if (const auto configs = co_await api::fetchSubscriptionConfigs(source.url); !configs.isEmpty())
-                storeConfigs(source, configs);
-        } catch (const APIError &error) {
-            AppLogger::subscription.error("SubscriptionStore failed to refresh %s: %s", source.name, error.what());
-        }
+    for (const auto sources = subscriptions().get(); const auto &source : sources)
+        co_await refresh(source.url);
+}
+
+Task<> SubscriptionStore::refresh(QString url)
+{
+    const auto sources = subscriptions().get();
+    const auto source = std::ranges::find(sources, url, &StoredSubscription::url);
+    if (source == sources.end() || !isList(url))
+        co_return;
+    try {
+        if (const auto configs = co_await api::fetchSubscriptionConfigs(url); !configs.isEmpty())
+            storeConfigs(*source, configs);
+    } catch (const APIError &error) {
+        AppLogger::subscription.error("SubscriptionStore failed to refresh %s: %s", source->name, error.what());
     }
 }
 

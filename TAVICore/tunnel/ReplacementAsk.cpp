@@ -129,6 +129,10 @@ Task<Replacement> askReplacement(QString failedConfig, ClientPolicy::Log log)
         log("askReplacement: an entry block is stored, and its entries take over — not asking /vpn/assignment");
         co_return {};
     }
+    if (ImportedSource::stored()) {
+        log("askReplacement: the tunnel is on an imported source, which the account's nodes don't replace");
+        co_return {};
+    }
     const auto service = ZuriruRequests::ofSignedIn();
     if (!service) {
         log("askReplacement: no token — cannot ask");

@@ -19,6 +19,7 @@ constexpr auto appliedGroupAtKey = "vpnAppliedGroupAt";
 constexpr auto appliedHashKey = "vpnAppliedConfigHash";
 
 constexpr auto hostGroupsKey = "vpnHostGroupMap";
+constexpr auto importedSourceKey = "vpnImportedSource";
 constexpr auto locationsVersionKey = "vpnServerLocationsVersion";
 
 constexpr auto teardownAtKey = "vpnPlannedTeardownAt";
@@ -176,6 +177,16 @@ void HostGroupMap::merge(const QMap<QString, QString> &groups)
 QString mappedGroup(const QString &host)
 {
     return HostGroupMap::stored().value(host.toLower(), host);
+}
+
+std::optional<QString> ImportedSource::stored()
+{
+    return defaults().get<QString>(importedSourceKey);
+}
+
+void ImportedSource::note(const std::optional<QString> &source)
+{
+    defaults().set(importedSourceKey, source);
 }
 
 QString ServerLocationsVersion::stored()

@@ -51,6 +51,13 @@ struct HostGroupMap {
 /// The location of a host in whatever letter case, or else the host itself.
 QString mappedGroup(const QString &host);
 
+/// The source that the person last connected by, when it was not their account's own: the address of an imported list,
+/// or a link. What tells the account another node leaves such a tunnel alone.
+struct ImportedSource {
+    static std::optional<QString> stored();
+    static void note(const std::optional<QString> &source);
+};
+
 /// The version of the list of locations, as the service named it last; empty when it named none.
 struct ServerLocationsVersion {
     static QString stored();

@@ -12,6 +12,7 @@
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/channel/ServiceChannel.h"
+#include "TAVIONE/connection/config/StoredConfig.h"
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
 
 namespace {
@@ -29,7 +30,7 @@ Task<bool> fire()
     auto &vpn = VPNManager::shared();
     bool isStarted = false;
     try {
-        isStarted = co_await vpn.connect();
+        isStarted = co_await vpn.connect({.profileSubscriptionUrl = selectedProfileURL()});
     } catch (const std::exception &error) {
         AppLogger::vpn.error("Auto-connect failed: %s", error.what());
     }

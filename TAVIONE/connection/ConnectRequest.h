@@ -1,12 +1,9 @@
 #pragma once
 
-#include "TAVICore/configurations/ConfigType.h"
-
 /// What a connect is asked for. The default request is the person's plain press.
 struct ConnectRequest {
     /// A link, or the address of a list of them; none leaves the choice to the connect.
     std::optional<QString> profileSubscriptionUrl;
-    std::optional<ConfigType> profileConfigType;
     bool isLocationSwitch = false;
     /// The person has not asked for this connect: it gives way to a switch-off, and to another VPN.
     bool automatic = false;

@@ -1,13 +1,12 @@
 #include "TAVIONE/popover/ConnectToggle.h"
 
-#include "Platform/defaults/Defaults.h"
 #include "Platform/texts/Texts.h"
 #include "Platform/world/World.h"
 #include "TAVICore/account/AccountEpoch.h"
-#include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/VPNManagerError.h"
+#include "TAVIONE/connection/config/StoredConfig.h"
 #include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/shell/SystemExtensionManager.h"
@@ -83,26 +82,13 @@ Task<> connectFromPopover(AccountEpoch pressed = {})
 Task<> connectPlainly()
 {
     try {
-        co_await VPNManager::shared().connect();
+        co_await VPNManager::shared().connect({.profileSubscriptionUrl = selectedProfileURL()});
     } catch (const std::exception &) {
         // The status tells.
     }
 }
 
 } // namespace
-
-std::optional<QString> selectedProfileURL()
-{
-    const auto id = Defaults::standard().get<QString>("selectedProfileId");
-    auto &store = SubscriptionStore::shared();
-    if (const auto own = store.getProtectedSubscription(); own && own->id == id)
-        return own->url;
-    for (const auto &source : store.getImportedSubscriptions()) {
-        if (source.id == id)
-            return source.url;
-    }
-    return {};
-}
 
 ConnectToggle &ConnectToggle::shared()
 {

@@ -34,6 +34,3 @@ private:
     std::optional<Seconds> switchedOffAt_;
     TaskOwner tasks_;
 };
-
-/// The address of the source that the person has chosen among the configurations, if that is still there.
-std::optional<QString> selectedProfileURL();

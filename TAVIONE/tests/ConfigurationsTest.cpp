@@ -9,6 +9,7 @@
 #include "TAVIONE/configurations/ConfigsViewModel.h"
 #include "TAVIONE/configurations/DisplayTitle.h"
 #include "TAVIONE/configurations/ZuriruProbeTarget.h"
+#include "TAVIONE/connection/config/StoredConfig.h"
 #include "TAVIONE/popover/ConnectToggle.h"
 #include "TAVIONE/tests/PageFixture.h"
 

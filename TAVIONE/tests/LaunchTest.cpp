@@ -9,6 +9,7 @@
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
+#include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/bypass/BypassSettingsManager.h"
 #include "TAVIONE/connection/AutoConnect.h"
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
@@ -156,6 +157,20 @@ TEST_F(LaunchTest, ATunnelThatAKilledRunLeftOnOldRulesIsReconnectedOnce)
     vpn().disconnect(true);
     pass(5s);
     EXPECT_FALSE(Defaults::standard().has("runningTunnelRules"));
+}
+
+TEST_F(LaunchTest, ATunnelOnAnImportedSourceKeepsItThroughARestart)
+{
+    const QString link = "trusttunnel://friend:secret@de-fra.localhost:443";
+    DesiredState::set(true, "widget");
+    ImportedSource::note(link);
+    TunnelConfigFile::write(link);
+    Defaults::standard().set("runningTunnelRules", QByteArray("older"));
+    leaveTunnel();
+    launch();
+    pass(30s);
+    ASSERT_GT(world.vpn.starts.size(), 1);
+    EXPECT_TRUE(world.vpn.starts.last().profile.configuration["config"].contains("friend"));
 }
 
 TEST_F(LaunchTest, ATunnelAgainstTheirWishIsTakenDown)

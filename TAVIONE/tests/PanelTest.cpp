@@ -8,6 +8,7 @@
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/policy/ClientPolicy.h"
 #include "TAVICore/prompts/PushPermissionGate.h"
+#include "TAVIONE/connection/config/StoredConfig.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/connection/restricted/RestrictedNetworkDetector.h"
 #include "TAVIONE/messages/MacBottomSheetHost.h"

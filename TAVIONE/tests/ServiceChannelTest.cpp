@@ -13,6 +13,7 @@
 #include "TAVIONE/connection/channel/ServiceChannel.h"
 #include "TAVIONE/connection/config/ConfigCache.h"
 #include "TAVIONE/connection/config/StoredConfig.h"
+#include "TAVIONE/connection/entries/EntryChooser.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/connection/restricted/AuthPreflight.h"
 #include "TAVIONE/connection/restricted/RestrictedAreaBootstrap.h"
@@ -21,6 +22,7 @@
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/connection/restricted/VPNRepairService.h"
 #include "TAVIONE/launch/MenuBarIcon.h"
+#include "TAVIONE/locations/VPNLocationModel.h"
 #include "TAVIONE/network/NetworkPolicyStore.h"
 #include "TAVIONE/popover/ConnectionModel.h"
 #include "TAVIONE/tests/ConnectionTest.h"
@@ -221,6 +223,43 @@ TEST_F(Channel, IsNotRaisedAfterThePersonCalledItOffBetweenTwoAttempts)
     EXPECT_FALSE(finish(RestrictedAreaBootstrap::raiseServiceChannel(30s)));
     setNetwork(true);
     expectRest();
+}
+
+TEST_F(Channel, StandsWhenTheChosenLocationClosesOrAnotherIsPicked)
+{
+    await(VPNLocationService::shared().loadLocations());
+    VPNLocationService::shared().recordSelection("de-fra");
+    pass(20s);
+    service.troubles = noConfiguration;
+    ASSERT_TRUE(finish(RestrictedAreaBootstrap::raiseServiceChannel(30s)));
+    for (auto &location : service.catalogue.locations) {
+        location.isSelectable = location.group != "de-fra";
+        location.unselectableReason = "maintenance";
+    }
+    outcome(VPNLocationService::shared().loadLocations());
+    pass(10s);
+    VPNLocationModel().choose("us-nyc");
+    pass(40s);
+    EXPECT_TRUE(isUpOnChannel());
+    EXPECT_EQ(world.vpn.starts.size(), 1);
+}
+
+TEST_F(Channel, TriedInVainIsNotTheSourceOfLaterTunnels)
+{
+    await(VPNLocationService::shared().loadLocations());
+    world.vpn.holdsStarts = true;
+    EXPECT_FALSE(finish(RestrictedAreaBootstrap::raiseServiceChannel(10s)));
+    world.vpn.holdsStarts = false;
+    storePersonalConfig(service.configLink(service.accounts.ofDevice("pc"), service.catalogue.entryFor("")));
+    vpn().channel().clearServiceChannelMarks(*storedPersonalConfig());
+    setNetwork(false);
+    switchInWidget(true);
+    pass(30s);
+    setNetwork(true);
+    ASSERT_TRUE(passUntil([&] { return isUpOnPersonal(); }, 30s)) << "the start is made good";
+
+    VPNLocationModel().choose("us-nyc");
+    EXPECT_TRUE(passUntil([&] { return vpn().entries().currentGroup() == "us-nyc"; }, 30s));
 }
 
 TEST_F(Channel, DoesNotTakeThePlaceOfATunnelThatThePersonSwitchedOff)

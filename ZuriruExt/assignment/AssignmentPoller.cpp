@@ -68,6 +68,8 @@ bool AssignmentPoller::mayPoll() const
         log("the server rejected the token — skipping this tick");
     else if (isServiceAccountConfig(appGroupZuriruConfig()))
         log("the service channel is up — not asking for an assignment");
+    else if (ImportedSource::stored())
+        log("the tunnel is on an imported source — not asking for an assignment");
     else if (VPNEntries::shared().enabled && VPNEntries::shared().current())
         log("an entry block is stored, so assignments come with the app's entry updates — skipping this tick");
     else

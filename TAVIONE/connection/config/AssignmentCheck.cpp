@@ -124,7 +124,7 @@ void AssignmentCheck::remoteServerChangeRequested(const QString &trigger)
 Task<> AssignmentCheck::applyRemoteServerChange(QString trigger)
 {
     // A source or a location that the person is choosing is not the service's to change.
-    if (isApplying_ || manager_.status.get() != VPNStatus::connected || manager_.flow().selectedProfileSubscriptionUrl
+    if (isApplying_ || manager_.status.get() != VPNStatus::connected || !manager_.flow().followsAccount()
         || LocationSwitchCoordinator::shared().isSwitching()
         || !ClientPolicy::takeServerReconnect([](const QString &line) { AppLogger::vpn.info("%s", line); }))
         co_return;

@@ -5,6 +5,7 @@
 #include "TAVICore/account/SilentSignIn.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/brand/AppGroup.h"
+#include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/connection/VPNConfigAPI.h"
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/events/AnomalyReporter.h"
@@ -72,18 +73,14 @@ void ConfigCache::remove()
 
 void ConfigCache::refreshConfigCacheInBackground(const std::optional<QString> &profileURL)
 {
-    // A link is its own source.
-    if (!profileURL || !isConfigLink(*profileURL))
-        tasks_.start(refreshFromSource(profileURL));
+    tasks_.start(profileURL ? SubscriptionStore::shared().refresh(*profileURL) : refresh());
 }
 
-Task<> ConfigCache::refreshFromSource(std::optional<QString> profileURL)
+Task<> ConfigCache::refresh()
 {
     const auto pick = latestPick();
-    auto &config = manager_.config();
     try {
-        const auto served =
-            co_await (profileURL ? config.loadConfig(*profileURL) : config.fetchVPNConfig("cache_refresh"));
+        const auto served = co_await manager_.config().fetchVPNConfig("cache_refresh");
         if (pick != latestPick())
             co_return;
         VPNLocationService::shared().configsStaleSinceLocationChange = false;

@@ -4,7 +4,7 @@
 
 class VPNManager;
 
-/// A copy of the person's configuration in a file, for a connect that reaches no service. It is refreshed in the
+/// A copy of the account's configuration in a file, for a connect that reaches no service. It is refreshed in the
 /// background; failures are only logged.
 class ConfigCache {
 public:
@@ -17,13 +17,14 @@ public:
     /// Erases the file and ends the refreshes that are under way.
     void remove();
 
-    /// Refreshes the copy from the source of the stored configuration that a connect has taken.
+    /// Refreshes the copy after a connect has taken the stored configuration; after one by an imported source, what is
+    /// stored of that.
     void refreshConfigCacheInBackground(const std::optional<QString> &profileURL);
     /// Refreshes the copy from the service once a tunnel is up, first registering a device that has no account.
     void refreshCachedConfigAfterConnect();
 
 private:
-    Task<> refreshFromSource(std::optional<QString> profileURL);
+    Task<> refresh();
     Task<> refreshFromService();
 
     VPNManager &manager_;

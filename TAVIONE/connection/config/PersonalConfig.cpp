@@ -295,6 +295,8 @@ void PersonalConfig::pendingAssignedConfigForConnect()
 Task<> PersonalConfig::leaveDeadLocation()
 {
     const auto findAnother = [this, pick = latestPick(), dead = storedPersonalConfig()]() -> Task<> {
+        if (ImportedSource::stored())
+            co_return;
         co_await reportDeadNode("dead_location");
         if (const auto fresh = co_await fetchFreshPersonalConfig("dead_location"))
             storePersonalConfig(*fresh);
@@ -372,7 +374,7 @@ void PersonalConfig::eraseRecords()
     prefetched_.reset();
     assignedGroup_.reset();
     rules.forget();
-    manager_.flow().selectedProfileSubscriptionUrl.reset();
+    ImportedSource::note({});
     manager_.entries().erase();
     PendingAssignment::drop();
     AppliedNode::clear();

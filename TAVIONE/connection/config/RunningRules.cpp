@@ -88,8 +88,8 @@ Task<bool> RunningRules::reconnectForProtectionChange()
     // A tunnel may have begun to rise or to reconnect during the fetch, and can't be judged until it stands.
     co_await until(manager_.status, [](const VPNStatus &status) { return status != VPNStatus::connecting; });
     // A tunnel on this very link has its resolvers already, and the rules need no fresh configuration.
-    const bool isBehind =
-        isOther || (hasOtherResolvers && appGroupZuriruConfig() != fresh) || runsOnOldResolvers() || runsOnOldRules();
+    const bool hasMoved = isOther || (hasOtherResolvers && appGroupZuriruConfig() != fresh);
+    const bool isBehind = (hasMoved && manager_.flow().followsAccount()) || runsOnOldResolvers() || runsOnOldRules();
     if (manager_.status.get() != VPNStatus::connected || manager_.isOnServiceChannel() || !isBehind)
         co_return hasArrived;
     AppLogger::vpn.info("Protection: DNS changed — reconnecting");

@@ -1,5 +1,6 @@
 #include "TAVIONE/connection/config/StoredConfig.h"
 
+#include "Platform/defaults/Defaults.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/log/AppLogger.h"
@@ -43,6 +44,16 @@ void savePersonalConfigForOnDemand(const QString &config)
 {
     if (isPersonalConfig(config) && !cachePersonalConfig(TrustZuriruConfig::addingStoredEntryCredentials(config)))
         AppLogger::vpn.error("The keychain did not take the personal config — leaving the service channel may fail");
+}
+
+std::optional<QString> selectedProfileURL()
+{
+    const auto id = Defaults::standard().get<QString>("selectedProfileId");
+    for (const auto &source : SubscriptionStore::shared().getImportedSubscriptions()) {
+        if (source.id == id)
+            return source.url;
+    }
+    return {};
 }
 
 std::optional<QString> configText(const std::optional<QString> &profile)

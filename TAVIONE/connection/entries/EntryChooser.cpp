@@ -10,6 +10,7 @@
 #include "TAVICore/network/NetworkAPI.h"
 #include "TAVICore/policy/ClientPolicy.h"
 #include "TAVICore/tunnel/StartMarks.h"
+#include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVICore/tunnel/ZuriruEntryRecord.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/channel/ServiceChannel.h"
@@ -58,7 +59,7 @@ EntryChooser::EntryChooser(VPNManager &manager) : scout(manager), updates(manage
 
 std::optional<VPNEntriesBlock> EntryChooser::currentEntriesBlock() const
 {
-    return manager_.flow().selectedProfileSubscriptionUrl ? std::nullopt : VPNEntries::shared().current();
+    return ImportedSource::stored() ? std::nullopt : VPNEntries::shared().current();
 }
 
 std::optional<EntryPick> EntryChooser::currentEntryPick() const

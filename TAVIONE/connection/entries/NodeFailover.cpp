@@ -82,7 +82,9 @@ Task<RecoveryVerdict> NodeFailover::downNodeVerdict()
     const auto endpoint = co_await EndpointResolver::shared().resolve();
     if (!endpoint)
         co_return {NetworkWait::hasNoPath() ? RecoveryVerdict::noNetwork : RecoveryVerdict::blocked};
-    co_return {endpoint->domain == host_ ? RecoveryVerdict::sameNodeAlive : RecoveryVerdict::moveTo, *endpoint};
+    // An imported source has no node but its own.
+    const bool stays = endpoint->domain == host_ || ImportedSource::stored();
+    co_return {stays ? RecoveryVerdict::sameNodeAlive : RecoveryVerdict::moveTo, *endpoint};
 }
 
 Task<> NodeFailover::handleNodeDeath()

@@ -2,7 +2,6 @@
 
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/catalogue/VPNEntries.h"
-#include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/events/AnomalyReporter.h"
 #include "TAVICore/events/ErrorReason.h"
 #include "TAVICore/log/AppLogger.h"
@@ -20,7 +19,7 @@ ConfigChoice::ConfigChoice(VPNManager &manager, const ConnectRequest &request, s
     : manager_(manager),
       request_(request),
       throwIfUnwanted_(std::move(throwIfUnwanted)),
-      isStale_(VPNLocationService::shared().configsStaleSinceLocationChange)
+      isStale_(!request.profileSubscriptionUrl && VPNLocationService::shared().configsStaleSinceLocationChange)
 {
 }
 
@@ -79,7 +78,6 @@ Task<ChosenConfig> ConfigChoice::fresh()
     const auto &url = request_.profileSubscriptionUrl;
     auto served = url ? std::nullopt : config.takePrefetchedSwitchConfig();
     const QString source = served ? "prefetched" : "fetch";
-    const auto pick = latestPick();
     if (served)
         AppLogger::vpn.info("Using the location's config fetched before the tunnel was dropped");
     else if (url)
@@ -89,14 +87,13 @@ Task<ChosenConfig> ConfigChoice::fresh()
     throwIfUnwanted_();
 
     // The stored configuration is the next connect's, and stays stale until it is one of the chosen location.
-    const auto own = SubscriptionStore::shared().getProtectedSubscription();
-    if (!url || (own && own->url == url && pick == latestPick())) {
+    if (!url) {
         if (storedPersonalConfig())
             storePersonalConfig(served->config);
         VPNLocationService::shared().configsStaleSinceLocationChange = false;
+        VPNLocationService::dropPendingAssignment(
+            "connect() fetched a fresh config — it is newer than any pending assignment");
     }
-    VPNLocationService::dropPendingAssignment(
-        "connect() fetched a fresh config — it is newer than any pending assignment");
     co_return {.config = served->config, .source = source, .wasFetched = true, .servedGroup = served->servedGroup};
 }
 
@@ -110,14 +107,14 @@ Task<ChosenConfig> ConfigChoice::fallBack(std::exception_ptr error, bool hasSkip
                              "(stale-location or no entries block)");
         co_return {*own, isStale_ ? "stale" : "cache"};
     }
-    if (const auto file = ConfigCache::read(); mayUse(file)) {
+    if (const auto file = ConfigCache::read(); !request_.profileSubscriptionUrl && mayUse(file)) {
         AppLogger::vpn.info("Using file-cached TrustZuriru config (%ld chars)", file->size());
         co_return {*file, "file"};
     }
     // The service has answered: its channel would only bring the same refusal.
     if (isDeviceLimit(error))
         std::rethrow_exception(error);
-    if (storedPersonalConfig()) {
+    if (storedPersonalConfig() || request_.profileSubscriptionUrl) {
         AnomalyReporter::report("config_fetch_failed_own_config_kept");
         AppLogger::vpn.error("Config fetch failed and this account has its OWN config — refusing to swap onto the "
                              "service account");

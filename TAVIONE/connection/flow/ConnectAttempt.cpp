@@ -214,7 +214,6 @@ void ConnectAttempt::commit()
     manager_.noteSwitchOn("connect()");
     auto &flow = manager_.flow();
     flow.isSwitching = true;
-    flow.selectedProfileSubscriptionUrl = request_.profileSubscriptionUrl;
     flow.lastConnectConfigFetch.reset();
     manager_.setStatus(VPNStatus::connecting);
     manager_.recovery().ownAttemptBegan(request_);

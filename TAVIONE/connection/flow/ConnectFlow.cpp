@@ -3,6 +3,7 @@
 #include "Platform/tasks/Timing.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/log/AppLogger.h"
+#include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/connection/VPNConnectionClock.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/channel/ServiceChannel.h"
@@ -35,6 +36,11 @@ bool ConnectFlow::isConnectCommitted() const
     return attempt_ && attempt_->isCommitted();
 }
 
+bool ConnectFlow::followsAccount() const
+{
+    return !ImportedSource::stored() && !manager_.isOnServiceChannel();
+}
+
 void ConnectFlow::nextGeneration()
 {
     ++generation_;
@@ -54,6 +60,8 @@ Task<bool> ConnectFlow::connect(ConnectRequest request)
                              "protected profile's own configs");
         request.profileSubscriptionUrl.reset();
     }
+    if (!request.isPress())
+        request.profileSubscriptionUrl = ImportedSource::stored();
     if (!request.isPress() && manager_.isSwitchedOff()) {
         AppLogger::vpn.info("connect(automatic) IGNORED — the person turned VPN off");
         co_return false;
@@ -77,6 +85,8 @@ Task<bool> ConnectFlow::connect(ConnectRequest request)
         // The old switch-off is cleared at once, so that any that is found later is a newer one.
         manager_.setSwitchedOff(false);
         manager_.recovery().beginBurst();
+        if (!request.serviceChannelAuthorized)
+            ImportedSource::note(request.profileSubscriptionUrl);
     }
     const auto attempt = attempt_ = std::make_shared<ConnectAttempt>(manager_, engine_, request, generation_);
     const auto running = running_ = tasks_.start(run(attempt, running_));

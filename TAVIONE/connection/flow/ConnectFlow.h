@@ -31,7 +31,7 @@ public:
     /// Starts a connect. True when the engine took the start; only the status tells whether a tunnel comes of it. False
     /// when the connect was turned away or overtaken. Throws what made it fail, after the status has shown it.
     /// A press joins a running connect that wants the same, and overtakes any other; all other callers yield to
-    /// it. Only a press is given up when the caller's task is cancelled.
+    /// it. Only a press is given up when the caller's task is cancelled, and only a press chooses the source.
     Task<bool> connect(ConnectRequest request);
     /// Starts taking the tunnel down, and ends a connect that is under way.
     void disconnect(bool userInitiated, const std::optional<QString> &cutWhy = {},
@@ -50,6 +50,9 @@ public:
     bool isConnectInFlight() const { return attempt_ != nullptr; }
     /// Whether a connect is in flight that has set the status to connecting.
     bool isConnectCommitted() const;
+    /// Whether the tunnel is the account's own, which moves with the account's location. One on an imported source
+    /// doesn't, nor does the service channel.
+    bool followsAccount() const;
 
     /// Follows the engine's status from now on, as if nothing had been seen of it yet.
     void observeEngineStatus() { engine_.observeEngineStatus(); }
@@ -60,8 +63,6 @@ public:
     bool isSwitching = false;
     /// What set off the latest connect: "manual" or "auto".
     QString connectTriggerHint = "manual";
-    /// The source that the latest connect was given.
-    std::optional<QString> selectedProfileSubscriptionUrl;
     bool foreignVPNAtAttemptStart = false;
     /// Why the latest connect got no fresh configuration.
     std::optional<ConfigFetchFailure> lastConnectConfigFetch;

@@ -31,12 +31,6 @@ static bool isOffline()
     return manager().recovery().network.deviceOffline();
 }
 
-/// Whether a pick moves the tunnel. It moves neither the service channel nor a source that the person has chosen.
-static bool isOnOwnConfig()
-{
-    return !manager().flow().selectedProfileSubscriptionUrl && !manager().isOnServiceChannel();
-}
-
 static void track(const QString &group, ClientEventQueue::Event event)
 {
     event.event = "location_switch";
@@ -65,7 +59,7 @@ struct LocationSwitchCoordinator::Run {
     /// Whether a tunnel was raised since the pick: not at the picked location, or there although it was refused.
     bool hasTunnelRisenAstray() const
     {
-        return !wasConnected && manager().status->isActive() && isOnOwnConfig()
+        return !wasConnected && manager().status->isActive() && manager().flow().followsAccount()
             && (manager().entries().currentGroup() == group) == isRefused;
     }
 };
@@ -86,7 +80,7 @@ void LocationSwitchCoordinator::start(const QString &group, bool wasConnected)
     task_.cancel();
     answeredProbe_.reset();
     startedOffline_ = isOffline();
-    hasTunnel_ = wasConnected || loweredAt_ || raising_.isRunning();
+    hasTunnel_ = (wasConnected && manager().flow().followsAccount()) || loweredAt_ || raising_.isRunning();
     // The person asks for a new try.
     VPNEntries::shared().forgetFailures(group);
     // The widget may raise the tunnel before the service has answered.
@@ -145,8 +139,8 @@ Task<> LocationSwitchCoordinator::switchOver(Run *run)
 Task<> LocationSwitchCoordinator::fetchForNextStart()
 {
     const auto isNeeded = [this] {
-        return !hasTunnel_ && !manager().status->isActive() && !hasStoredEntriesBlock() && isOnOwnConfig()
-            && !zuriruMarkerPointsAtServiceChannel();
+        return !hasTunnel_ && !manager().status->isActive() && !hasStoredEntriesBlock()
+            && manager().flow().followsAccount() && !zuriruMarkerPointsAtServiceChannel();
     };
     if (!isNeeded())
         co_return;
@@ -167,7 +161,7 @@ void LocationSwitchCoordinator::followUnappliedPick()
 {
     const auto &locations = VPNLocationService::shared();
     const auto chosen = locations.explicitSelection();
-    if (chosen && locations.configsStaleSinceLocationChange && !isSwitching() && isOnOwnConfig()
+    if (chosen && locations.configsStaleSinceLocationChange && !isSwitching() && manager().flow().followsAccount()
         && manager().entries().currentGroup() != chosen && !hasStoredEntriesBlock())
         start(*chosen, true);
 }

@@ -233,7 +233,8 @@ void VPNLocationService::sanitizeSelection()
     AppLogger::vpn.info("The choice of a country was removed in favour of %s; the person is not told",
                         listed ? listed->city : *target);
     // A walk may have left that location long ago.
-    if (VPNManager::shared().entries().currentGroup().value_or(selected) == selected)
+    const auto &vpn = VPNManager::shared();
+    if (vpn.flow().followsAccount() && vpn.entries().currentGroup().value_or(selected) == selected)
         tasks_.start(moveTunnel());
 }
 

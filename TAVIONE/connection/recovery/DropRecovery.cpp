@@ -251,8 +251,7 @@ Task<bool> DropRecovery::connect()
         manager_.entries().dropWalk();
     std::optional<VPNManagerError> own;
     try {
-        co_await manager_.flow().connect(
-            {.profileSubscriptionUrl = manager_.recovery().sourceToRestore(), .automatic = true});
+        co_await manager_.flow().connect({.automatic = true});
         co_return true;
     } catch (const std::exception &error) {
         AppLogger::vpn.error("Auto-reconnect attempt %ld failed: %s", attempts_, error.what());

@@ -2,7 +2,6 @@
 
 #include "Platform/tasks/Timing.h"
 #include "TAVICore/brand/BrandConfig.h"
-#include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/network/NetworkMonitor.h"
 #include "TAVICore/reachability/ReachabilityProbe.h"
@@ -104,7 +103,7 @@ Task<std::optional<Seconds>> NetworkWait::walkWaitForNetwork(QString label)
     AppLogger::vpn.error("Walk (%s): no network for %ld s → no internet, not a failed entry", label,
                          qint64(waited.count()));
     lastNetworkWaitMs_ = wholeMs(waited);
-    retryAfterNoNetwork("walk", {.profileSubscriptionUrl = manager_.flow().selectedProfileSubscriptionUrl});
+    retryAfterNoNetwork("walk", {});
     co_return std::nullopt;
 }
 
@@ -117,17 +116,8 @@ void NetworkWait::retryAfterNoNetwork(const QString &stage, const ConnectRequest
     }
     cancelNetworkRetry();
     // The service channel is raised for a caller that waits for it, and is no wish to be connected.
-    if (!manager_.autoReconnectEnabled || isServiceAccountConfig(request.profileSubscriptionUrl.value_or("")))
-        return;
-    waitingRequest_ = {request.profileSubscriptionUrl, request.profileConfigType};
-    waitingRequest_->automatic = true;
-    networkRetryTask_ = tasks_.start(retryWhenBack());
-}
-
-void NetworkWait::cancelNetworkRetry()
-{
-    waitingRequest_.reset();
-    networkRetryTask_.cancel();
+    if (manager_.autoReconnectEnabled && !request.serviceChannelAuthorized)
+        networkRetryTask_ = tasks_.start(retryWhenBack());
 }
 
 Task<> NetworkWait::retryWhenBack()
@@ -148,14 +138,14 @@ Task<> NetworkWait::retryWhenBack()
 
 bool NetworkWait::retryNow()
 {
-    if (!waitingRequest_ || manager_.status->isActive())
+    if (!networkRetryTask_.state() || manager_.status->isActive())
         return false;
     AppLogger::vpn.info("No-network retry: the network is back → connecting");
-    tasks_.start([this, request = *waitingRequest_, generation = manager_.flow().connectGeneration()]() -> Task<> {
+    tasks_.start([this, generation = manager_.flow().connectGeneration()]() -> Task<> {
         if (!manager_.flow().isUndisturbedSince(generation))
             co_return;
         connectIsNetworkRetry = true;
-        co_await manager_.recovery().tryConnect(request);
+        co_await manager_.recovery().tryConnect({.automatic = true});
         connectIsNetworkRetry = false;
     });
     cancelNetworkRetry();

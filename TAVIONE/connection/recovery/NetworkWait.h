@@ -31,9 +31,9 @@ public:
     /// the burst is over and no attempt may follow.
     Task<std::optional<Seconds>> walkWaitForNetwork(QString label);
 
-    /// Tells the person once that there is no network, and connects with the request's source when it is back.
+    /// Tells the person once that there is no network, and connects when it is back.
     void retryAfterNoNetwork(const QString &stage, const ConnectRequest &request);
-    void cancelNetworkRetry();
+    void cancelNetworkRetry() { std::exchange(networkRetryTask_, {}).cancel(); }
     /// Starts the retry that waits for the network to return. False when none is waiting, or a tunnel is active.
     bool retryNow();
     /// The running connect is the retry after the network's return.
@@ -49,7 +49,7 @@ private:
     std::optional<Seconds> networkProvenAt_;
     std::optional<qint64> lastNetworkWaitMs_;
     bool awaitingNetworkForConnect_ = false;
-    std::optional<ConnectRequest> waitingRequest_;
+    /// Is there for as long as a retry waits.
     Task<> networkRetryTask_;
     TaskOwner tasks_;
 };

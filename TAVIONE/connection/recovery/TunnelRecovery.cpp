@@ -2,7 +2,6 @@
 
 #include "Platform/json/Json.h"
 #include "Platform/tasks/Timing.h"
-#include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/catalogue/SignedVPNEntries.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/events/ClientEventQueue.h"
@@ -11,6 +10,7 @@
 #include "TAVICore/policy/ClientPolicy.h"
 #include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/DesiredState.h"
+#include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVICore/tunnel/ZuriruFailRecord.h"
 #include "TAVIONE/connection/ConnectFailureText.h"
 #include "TAVIONE/connection/VPNManager.h"
@@ -71,12 +71,6 @@ int TunnelRecovery::plannedConnectAttempts() const
         + VPNEntries::attemptOrder(*block, {}, {}, false, false).size()
         + VPNEntries::h3AttemptOrder(*block, {}, {}).size() + (SignedVPNEntries::shared().current() ? 1 : 0);
     return int(std::clamp(ways, least, most));
-}
-
-std::optional<QString> TunnelRecovery::sourceToRestore() const
-{
-    const auto &source = manager_.flow().selectedProfileSubscriptionUrl;
-    return source && isServiceAccountConfig(*source) ? std::nullopt : source;
 }
 
 // The burst.
@@ -453,6 +447,8 @@ Task<bool> TunnelRecovery::handleConnectFailure(int generation)
     // The first connect of all has had no entry, but its fetch has brought them.
     if (entries.currentEntriesBlock() && (entries.lastConnectEntryId() || entries.currentEntryPick()))
         co_await retryOnNextEntry(generation);
+    else if (ImportedSource::stored())
+        co_await connectAgain();
     else if (didFailover)
         co_return false;
     else if (storedPersonalConfig() && !manager_.channel().isOnBundledServiceAccount())

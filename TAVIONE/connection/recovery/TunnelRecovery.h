@@ -62,8 +62,6 @@ public:
     // Called by `network`, `drops` and `hold`.
     /// Whether what was begun under this generation may go on. Ends the burst when the widget has switched off.
     bool isStillWanted(int generation);
-    /// The source of the latest connect, unless that was the service account.
-    std::optional<QString> sourceToRestore() const;
     /// Connects and only logs a failure, which the change of status follows up. True when the engine took the start.
     Task<bool> tryConnect(ConnectRequest request);
 

@@ -40,10 +40,10 @@ Task<bool> RestrictedAreaBootstrap::raiseServiceChannel(Seconds within)
             reportChannelUp();
             co_return true;
         }
-        if (timeLeft() > 0s) {
+        if (manager.userOffCount() == userOffCount)
             co_await lowerTunnel();
+        if (timeLeft() > 0s)
             co_await sleep(2s);
-        }
     }
     AppLogger::vpn.error("RestrictedAreaBootstrap: not .connected within %lds after %ld attempt(s)",
                          qint64(within / 1s), attempts);

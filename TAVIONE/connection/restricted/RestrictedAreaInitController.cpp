@@ -68,7 +68,8 @@ Task<bool> RestrictedAreaInitController::raise(int ceiling, bool isForced)
         co_return true;
     }
     AppLogger::vpn.error("RestrictedAreaInit: VPN did not reach .connected within %lds", ceiling);
-    if (isForced && manager.status.get() != VPNStatus::disconnected)
+    // Nobody waits any more for the attempts that may still follow.
+    if (isForced)
         co_await RestrictedAreaBootstrap::lowerTunnel();
     fail();
     co_return false;

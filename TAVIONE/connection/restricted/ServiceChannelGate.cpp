@@ -148,7 +148,7 @@ bool isOnPersonalTunnel()
 Task<bool> raisePersonalTunnel()
 {
     try {
-        co_await VPNManager::shared().connect();
+        co_await VPNManager::shared().connect({.profileSubscriptionUrl = selectedProfileURL()});
     } catch (const std::exception &) {
         // Only the tunnel's status tells whether it came up.
     }

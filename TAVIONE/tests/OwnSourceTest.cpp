@@ -1,0 +1,121 @@
+// A tunnel on a source of the person's own stays there, whatever we reconnect it for and whatever becomes of the
+// account's location.
+
+#include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/configurations/SubscriptionStore.h"
+#include "TAVICore/protection/DNSProtectionState.h"
+#include "TAVIONE/configurations/ConfigImport.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
+#include "TAVIONE/locations/VPNLocationModel.h"
+#include "TAVIONE/popover/ConnectToggle.h"
+#include "TAVIONE/protection/DNSProtectionModel.h"
+#include "TAVIONE/tests/StoryStage.h"
+
+namespace {
+
+class OwnSource : public StoryStage, public testing::WithParamInterface<bool> {
+protected:
+    OwnSource()
+    {
+        haveRunBefore();
+        launch();
+        VPNEntries::shared().enabled = GetParam();
+        engine.changed = [this] {
+            layTroubles();
+            if (!engine.document.isEmpty())
+                starts << engine.setting("password") + '@' + engine.node();
+        };
+        await(VPNLocationService::shared().loadLocations());
+
+        const auto &account = service.accounts.ofIdentity(Accounts::email, "friend@example.org", {});
+        const auto address = service.origin() + "/api/vpn/subscription/" + account.configToken;
+        outcome(importSubscription(address));
+        const auto source = SubscriptionStore::shared().getImportedSubscriptions().value(0);
+        Defaults::standard().set("selectedProfileId", source.id);
+        own = account.configToken + "@nl-ams.localhost";
+    }
+    void connectWithIt()
+    {
+        ConnectToggle::shared().toggleConnection();
+        ASSERT_TRUE(passUntilShown(VPNStatus::connected));
+        pass(20s);
+        ASSERT_EQ(starts, QStringList{own});
+    }
+    void expectAnotherStart()
+    {
+        pass(20s);
+        EXPECT_GT(starts.size(), 1);
+        starts.removeDuplicates();
+        EXPECT_EQ(starts, QStringList{own});
+        EXPECT_EQ(shown(), VPNStatus::connected);
+    }
+
+    QStringList starts;
+    QString own;
+};
+
+} // namespace
+
+TEST_P(OwnSource, AReconnectForNewRulesKeepsIt)
+{
+    connectWithIt();
+    outcome(DNSProtectionModel::shared().load());
+    pass(10s);
+    DNSProtectionModel::shared().addException("site.example");
+    expectAnotherStart();
+}
+
+TEST_P(OwnSource, TheAccountsLocationLeavesItAlone)
+{
+    VPNLocationService::shared().recordSelection("de-fra");
+    connectWithIt();
+    VPNLocationModel().choose("us-nyc");
+    pass(40s);
+    EXPECT_EQ(VPNLocationService::shared().explicitSelection(), "us-nyc");
+
+    for (auto &location : service.catalogue.locations) {
+        location.isSelectable = location.group != "us-nyc";
+        location.unselectableReason = "maintenance";
+    }
+    outcome(VPNLocationService::shared().loadLocations());
+    pass(1000s, 1s);
+    EXPECT_EQ(starts, QStringList{own});
+    EXPECT_EQ(shown(), VPNStatus::connected);
+}
+
+TEST_P(OwnSource, AWalkAndAWaitForTheNetworkKeepIt)
+{
+    nodes["nl-ams.localhost"] = Node::fails;
+    engine.changed = [this, follow = engine.changed] {
+        if (!starts.isEmpty())
+            nodes.clear();
+        follow();
+    };
+    ConnectToggle::shared().toggleConnection();
+    expectAnotherStart();
+
+    ConnectToggle::shared().toggleConnection();
+    pass(5s);
+    setNetwork(false);
+    layTroubles();
+    ConnectToggle::shared().toggleConnection();
+    pass(30s);
+    EXPECT_EQ(shown(), VPNStatus::disconnected);
+    setNetwork(true);
+    layTroubles();
+    expectAnotherStart();
+}
+
+TEST_P(OwnSource, ASilentOneIsRaisedAgainAndNoOtherNodeIsAskedFor)
+{
+    connectWithIt();
+    nodes["nl-ams.localhost"] = Node::isSilent;
+    layTroubles();
+    pass(150s);
+    nodes.clear();
+    layTroubles();
+    expectAnotherStart();
+    EXPECT_TRUE(events("replacement_requested").isEmpty());
+}
+
+INSTANTIATE_TEST_SUITE_P(Entries, OwnSource, testing::Bool());
