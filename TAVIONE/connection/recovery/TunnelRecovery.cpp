@@ -2,6 +2,7 @@
 
 #include "Platform/json/Json.h"
 #include "Platform/tasks/Timing.h"
+#include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/catalogue/SignedVPNEntries.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/events/ClientEventQueue.h"
