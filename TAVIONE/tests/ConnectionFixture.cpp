@@ -110,10 +110,11 @@ void ConnectionTest::layNames()
         world.network.names[name] = {QHostAddress(isReachable ? address : "127.0.0.9")};
     };
     lead("localhost", hasNetwork());
-    for (const auto *address : {"127.0.0.1", "127.0.0.2"})
+    for (const auto *address : {"127.0.0.2", relayAddress})
         lead(address, hasNetwork(), address);
+    lead(Catalogue::address, hasNetwork() && reachesEntries);
     for (const auto &entry : service.catalogue.entries.entries)
-        lead(entry.name, hasNetwork());
+        lead(entry.name, hasNetwork() && reachesEntries);
     for (const auto &resolver : RawReachability::publicResolvers)
         lead(resolver, hasNetwork() && carriesTraffic);
     for (const auto &canary : RestrictedNetworkDetector::shared().canaries)

@@ -57,6 +57,9 @@ protected:
 
     /// Whether bytes come through a tunnel that is up, and the public resolvers answer.
     bool carriesTraffic = true;
+    /// Whether entries can be reached without a relay, which would listen at `relayAddress`.
+    bool reachesEntries = true;
+    static constexpr auto relayAddress = "127.0.0.3";
     /// Whether the hosts answer by which an open network is told from a restricted one.
     bool reachesCanaries = true;
 

@@ -23,10 +23,13 @@ public:
         return line.match(document).captured(1);
     }
     QString node() const { return setting("hostname"); }
+    /// How long ago the latest start began.
+    Seconds age() const { return Clock::shared().uptime() - startedAt_; }
 
     void start(const QString &text, Listener &listener) override
     {
         document = text;
+        startedAt_ = Clock::shared().uptime();
         hanging_ = hangs() ? &listener : nullptr;
         changed();
         if (!hanging_)
@@ -47,13 +50,21 @@ public:
 
 private:
     Listener *hanging_ = nullptr;
+    Seconds startedAt_{};
 };
 
 /// The launched application, the VPN service, the extension's own provider and the stand-in engine, all in one process
 /// and on one clock, with no window open. Around them lie a network, nodes and a service that a test can spoil.
 class StoryStage : public LaunchFixture {
 protected:
-    enum class Node { hangs, fails, isSilent };
+    enum class Node { hangs, fails, isSilent, drops };
+    struct NodeTrouble {
+        NodeTrouble(Node kind = Node::fails, Seconds after = 0s) : kind(kind), after(after) {}
+
+        Node kind;
+        /// How long after each start a failure or a fall comes.
+        Seconds after;
+    };
     enum class Service { fine, slow, blocked, down };
 
     StoryStage()
@@ -62,7 +73,9 @@ protected:
         world.provide(std::make_shared<TunnelEngine>(&engine));
         world.vpn.makeProvider = [](TunnelHost &host) { return std::make_unique<PacketZuriruProvider>(host); };
         engine.hangs = [this] {
-            return nodes.value(engine.node(), Node::fails) == Node::hangs || (!hasUplink && routerSwallows);
+            const auto trouble = nodes.value(engine.node());
+            return trouble.kind == Node::hangs || (trouble.kind == Node::fails && engine.age() < trouble.after)
+                || (!hasUplink && routerSwallows);
         };
         const auto &brand = BrandConfig::current();
         world.vpn.add(
@@ -87,7 +100,24 @@ protected:
     static bool hasPath() { return Network::shared().path->isSatisfied(); }
     bool isOnline() const { return hasPath() && hasUplink; }
     bool isTunnelUp() const { return !engine.document.isEmpty() && service.tunnels().contains(engine.node()); }
-    bool carries() const { return isTunnelUp() && isOnline() && !nodes.contains(engine.node()); }
+    bool isOverRelay() const { return engine.setting("addresses").contains(relayAddress); }
+    bool carries() const
+    {
+        return isTunnelUp() && isOnline() && (reachesEntries || isOverRelay())
+            && nodes.value(engine.node(), Node::drops).kind == Node::drops;
+    }
+
+    /// Gives the entries a relay, which reaches all of them.
+    void lendRelay()
+    {
+        QStringList names;
+        for (const auto &entry : service.catalogue.entries.entries)
+            names << entry.name;
+        relay_.emplace(service.authority.issue(names), TestServerOptions{.address = relayAddress});
+        relay_->answer = service.catalogue.server.answer;
+        service.catalogue.entries.relays = {{1, relayAddress + QString(":%1").arg(relay_->port())}};
+    }
+    bool hasRelay() const { return relay_.has_value(); }
 
     /// Lets the stand-ins behave as the members below say. A tunnel that carries nothing swallows every request.
     void layTroubles()
@@ -96,9 +126,13 @@ protected:
         auto &troubles = service.troubles = {};
         if (!isOnline())
             troubles << Trouble{.engine = EngineTrouble::silent};
-        for (const auto &[node, trouble] : nodes.asKeyValueRange())
-            troubles << Trouble{.host = node,
-                                .engine = trouble == Node::fails ? EngineTrouble::fail : EngineTrouble::silent};
+        else if (isTunnelUp() && !reachesEntries && !isOverRelay())
+            troubles << Trouble{.host = engine.node(), .engine = EngineTrouble::silent};
+        for (const auto &[node, trouble] : nodes.asKeyValueRange()) {
+            const bool isRefusing = trouble.kind == Node::fails || trouble.kind == Node::drops;
+            if (trouble.kind != Node::drops || (node == engine.node() && engine.age() >= trouble.after))
+                troubles << Trouble{.host = node, .engine = isRefusing ? EngineTrouble::fail : EngineTrouble::silent};
+        }
         if (!isOnline() || !carriesTraffic || serviceIs == Service::down)
             troubles << Trouble{.silent = true};
         else if (serviceIs == Service::blocked)
@@ -110,13 +144,14 @@ protected:
 
     WatchedEngine engine;
     /// The nodes that are in trouble, by their names. All of them still answer a probe.
-    QMap<QString, Node> nodes;
+    QMap<QString, NodeTrouble> nodes;
     bool hasUplink = true;
     /// Without its uplink the router lets a tunnel's start hang, instead of refusing it.
     bool routerSwallows = false;
     Service serviceIs = Service::fine;
 
 private:
+    std::optional<TestServer> relay_;
     /// Without a tray the application would open a window.
     const Observation tray_ = Tray::shared().isThere.observe([](bool isThere) {
         if (!isThere)

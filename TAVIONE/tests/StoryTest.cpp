@@ -14,10 +14,15 @@
 #include "TAVICore/account/CompleteSignIn.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/log/AppLogger.h"
+#include "TAVICore/network/NetworkMonitor.h"
 #include "TAVICore/protection/DNSProtectionZuriruRules.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/ServiceChannel.h"
+#include "TAVIONE/configurations/ConfigImport.h"
+#include "TAVIONE/configurations/ConfigsViewModel.h"
+#include "TAVIONE/connection/channel/ServiceChannel.h"
 #include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/connection/restricted/RestrictedNetworkDetector.h"
@@ -42,9 +47,22 @@ constexpr auto grace = 5s;
 /// So long nothing may change before the application counts as resting; every watchdog has looked by then.
 constexpr auto stillness = 100s;
 constexpr auto longestUnrest = 20min;
+/// A tunnel that has carried for so long has stood.
+constexpr auto standing = 30s;
+/// So many starts at one node may follow each other within a minute.
+constexpr int mostStarts = 12;
 
 const QStringList groups{"nl-ams", "de-fra", "us-nyc", Catalogue::late, Catalogue::dead};
+/// Where a friend's configurations lead.
+constexpr auto friendsGroup = "de-fra";
 const QStringList people{"ann@example.org", "bob@example.org"};
+
+/// Whether the stories take a road that some known faults still lie on: STORY_WIDE names some of them, or says "1".
+bool isWide(const char *road)
+{
+    const auto roads = qEnvironmentVariable("STORY_WIDE").split(' ');
+    return roads.contains("1") || roads.contains(road);
+}
 
 QString nodeOf(const QString &group)
 {
@@ -63,9 +81,16 @@ protected:
         haveRunBefore();
         becomeSomebodyElse();
         Defaults::standard().set("tavi_did_auto_connect_once", true);
+        const auto &friends = service.accounts.ofIdentity(Accounts::email, "friend@example.org", {});
+        friendsToken_ = friends.configToken;
+        friendsSource_ = service.origin() + "/api/vpn/subscription/" + friendsToken_ + "?location=" + friendsGroup;
         launch();
         VPNEntries::shared().enabled = GetParam() % 3 != 0;
         note(VPNEntries::shared().enabled ? "a brand with entries" : "a brand without entries");
+        if (isWide("relay") && GetParam() % 3 == 1) {
+            lendRelay();
+            note("one that has a relay");
+        }
         routerSwallows = GetParam() % 2 == 0;
         engine.changed = [this] { engineChanged(); };
         wait(oneOf({0s, 5s}));
@@ -78,6 +103,7 @@ protected:
         // Who was told of a failure has no wish left that a later story could break.
         hadTrouble_ = wish_ == Wish::on && shown() != VPNStatus::connected;
         note("— all is well again —");
+        isMild_ = isWide("mild") && oneOf({true, false});
         // In a hasty story one thing falls into the other; a slow one gives the watchdogs their time.
         const bool isHasty = oneOf({true, false});
         for (int steps = isHasty ? 16 : 8; steps > 0 && !HasFailure(); --steps) {
@@ -112,10 +138,22 @@ private:
         // Somebody who is signed out sees nothing but the doors.
         if (!isSignedIn() && !door_.isRunning() && oneOf({true, true, false}))
             return signIn();
-        const auto person = oneOf({&Story::pressSwitch, &Story::pressSwitch, &Story::pressWidget, &Story::pick,
-                                   &Story::pick, &Story::changeProtection, &Story::changeAccount, &Story::comeBack});
-        const auto surroundings = oneOf({&Story::spoilNode, &Story::spoilNode, &Story::spoilService,
-                                         &Story::changeNetwork, &Story::changeNetwork, &Story::killProcess});
+        QList persons{&Story::pressSwitch, &Story::pressSwitch,      &Story::pressWidget,   &Story::pick,
+                      &Story::pick,        &Story::changeProtection, &Story::changeAccount, &Story::comeBack};
+        QList others{&Story::spoilNode,     &Story::spoilNode,     &Story::spoilService,
+                     &Story::changeNetwork, &Story::changeNetwork, &Story::killProcess};
+        if (isMild_) {
+            persons = {&Story::pressSwitch, &Story::pressWidget, &Story::pick, &Story::pick, &Story::changeProtection};
+            others = {&Story::spoilNode, &Story::spoilNode, &Story::killProcess};
+        }
+        if (isWide("switch"))
+            persons << &Story::toggleReconnecting;
+        if (isWide("network"))
+            others << &Story::moveToOtherNetwork << &Story::moveToOtherNetwork;
+        if (isWide("list"))
+            others << &Story::closeLocation;
+        const auto person = oneOf(persons);
+        const auto surroundings = oneOf(others);
         // Little can go wrong while the VPN is off.
         if (isSignedIn() && wish_ == Wish::off && oneOf({true, false}))
             return (this->*oneOf({&Story::pressSwitch, &Story::pressSwitch, &Story::pressWidget}))();
@@ -130,9 +168,35 @@ private:
             || toggle.displayStatus() == VPNStatus::disconnecting)
             return;
         const bool on = toggle.displayStatus().isDown();
+        if (on && isWide("source"))
+            chooseSource();
         note(on ? "switches on" : "switches off");
         wish(on ? Wish::on : Wish::off);
         toggle.toggleConnection();
+        // The widget is another program: its switch can't overtake this press.
+        settle();
+    }
+
+    /// Takes a friend's configurations or the account's own; that holds from the next press on.
+    void chooseSource()
+    {
+        const bool wantsFriends = oneOf({true, false, false, false});
+        auto &store = SubscriptionStore::shared();
+        if (wantsFriends && store.getImportedSubscriptions().isEmpty())
+            start(importSubscription(friendsSource_));
+        ConnectionTest::drain();
+        const auto imported = store.getImportedSubscriptions();
+        isOnFriends_ = wantsFriends && !imported.isEmpty();
+        ConfigsViewModel().selectProtocol("trusttunnel", isOnFriends_ ? imported.first().id : "tavi_vpn_offline");
+        if (isOnFriends_)
+            note("chooses a friend's configurations");
+    }
+
+    void toggleReconnecting()
+    {
+        const bool on = !vpn().autoReconnectEnabled;
+        note(on ? "wants a dropped connection back" : "wants no dropped connection back");
+        vpn().setAutoReconnectEnabled(on);
     }
 
     void pressWidget()
@@ -156,7 +220,8 @@ private:
             || (locations.lastExplicitPickAt() == before && before != Clock::shared().now()))
             return;
         note("picks " + group);
-        choice_ = group;
+        pick_ = choice_ = group;
+        notificationsAtPick_ = TestNotifications::shared().shown.size();
         // Who moves a standing tunnel watches that as they watch a press.
         if (LocationSwitchCoordinator::shared().movesTunnel())
             wasFulfilled_ = false;
@@ -190,6 +255,8 @@ private:
     {
         wish(Wish::off);
         choice_.reset();
+        pick_.reset();
+        isOnFriends_ = false;
         if (oneOf({true, false})) {
             note("signs out");
             signOut();
@@ -218,9 +285,17 @@ private:
     void spoilNode()
     {
         const auto node = engine.document.isEmpty() || oneOf({true, false}) ? nodeOf(oneOf(groups)) : engine.node();
-        const auto trouble = oneOf({Node::hangs, Node::fails, Node::isSilent});
-        const bool isAll = oneOf({true, false, false, false, false});
-        note((isAll ? "every node" : node) + std::array{" hangs", " fails", " is silent"}[int(trouble)]);
+        NodeTrouble trouble{oneOf({Node::hangs, Node::fails, Node::isSilent})};
+        const bool isAll = !isMild_ && oneOf({true, false, false, false, false});
+        if (isWide("slow") && oneOf({true, false}))
+            trouble = {Node::fails, oneOf<Seconds>({4s, 9s, 15s})};
+        if (isWide("drop") && oneOf({true, false}))
+            trouble = {Node::drops, oneOf<Seconds>({2s, 25s, 150s})};
+        note((isAll ? "every node" : node)
+             + std::array{" hangs", " fails", " is silent", " drops its tunnels"}[int(trouble.kind)]
+             + (trouble.after > 0s ? QString(" after %1 s").arg(trouble.after.count()) : ""));
+        if (isMild_)
+            nodes.clear();
         nodes[node] = trouble;
         for (const auto &entry : isAll ? service.catalogue.entries.entries : QList<VPNEntry>())
             nodes[entry.name] = trouble;
@@ -235,6 +310,8 @@ private:
     void changeNetwork()
     {
         const bool wasOnline = isOnline();
+        uplink_.stop();
+        isShortOutage_ = false;
         hasUplink = !wasOnline || oneOf({true, true, false});
         setUplink(hasUplink);
         if (const bool hasNetwork = !wasOnline || !hasUplink; hasNetwork != hasPath())
@@ -242,9 +319,44 @@ private:
         note(!wasOnline ? "the network is back" : hasUplink ? "the network goes" : "the uplink goes");
     }
 
+    /// Docks the laptop, or takes it along. What lies behind the new network may come late.
+    void moveToOtherNetwork()
+    {
+        using enum NetworkInterface::Type;
+        auto path = Network::shared().path.get();
+        if (!path.isSatisfied())
+            return;
+        path.interfaces.first().type = path.interfaces.first().type == WiFi ? oneOf({Wired, Cellular}) : WiFi;
+        world.network.path = path;
+        reachesEntries = !hasRelay() || oneOf({true, false});
+        const auto delay = oneOf<Seconds>({0s, 1s, 4s, 8s});
+        note(QString("moves to %1, whose uplink comes after %2 s%3")
+                 .arg(displayName(path.interfaces.first().type))
+                 .arg(delay.count())
+                 .arg(reachesEntries ? "" : "; only the relay works there"));
+        isShortOutage_ = shown() == VPNStatus::connected && now() - changedAt_ > standing;
+        setUplink(hasUplink = false);
+        uplink_ = Clock::shared().after(delay, [this] { setUplink(hasUplink = true); });
+    }
+
+    void closeLocation()
+    {
+        auto &location = *std::ranges::find(service.catalogue.locations, oneOf(groups), &VPNLocation::group);
+        const bool isOpen = !location.isSelectable.value_or(true);
+        note(location.group + (isOpen ? " is open again" : " goes into maintenance"));
+        location.isSelectable = isOpen;
+        location.unselectableReason = isOpen ? std::nullopt : std::optional("maintenance");
+        start(VPNLocationService::shared().loadLocations());
+        if (pick_ == location.group) {
+            choice_.reset();
+            pick_.reset();
+        }
+    }
+
     void killProcess()
     {
         const bool isService = oneOf({true, false});
+        hadTrouble_ |= !vpn().autoReconnectEnabled;
         note(isService ? "the VPN service is killed" : "the extension is killed");
         kill(isService ? &TestVPN::killService : &TestVPN::killExtension);
     }
@@ -262,6 +374,7 @@ private:
         vpn().showPersonalConfigSheet = false;
         RestrictedNetworkDetector::shared().restrictedDetected = false;
         notifications_ = TestNotifications::shared().shown.size();
+        notices_ = vpn().noInternetNoticeToken;
     }
 
     void engineChanged()
@@ -269,6 +382,13 @@ private:
         if (isOnChannel() && !isSignedIn() && door_.isRunning())
             wish(Wish::either);
         noteTroubles();
+        if (engine.document.isEmpty())
+            return;
+        starts_ << std::pair(now(), engine.node());
+        starts_.removeIf([](const auto &start) { return now() - start.first > 1min; });
+        EXPECT_LE(std::ranges::count(starts_, engine.node(), [](const auto &start) { return start.second; }),
+                  mostStarts)
+            << "A: start after start at " << qPrintable(engine.node());
     }
 
     void noteTroubles()
@@ -276,14 +396,21 @@ private:
         layTroubles();
         const bool canWalk = VPNEntries::shared().enabled && VPNEntries::shared().current();
         const bool isDead = engine.node() == nodeOf(Catalogue::dead);
-        hadTrouble_ |= !nodes.isEmpty() || serviceIs != Service::fine || !hasUplink || (isDead && !canWalk);
+        const bool hasBadNode = !canWalk || !isMild_ ? !nodes.isEmpty() : nodes.size() > 1;
+        hadTrouble_ |= hasBadNode || serviceIs != Service::fine || (!hasUplink && !isShortOutage_)
+            || (isDead && !canWalk) || (isOnFriends_ && (nodes.contains(nodeOf(friendsGroup)) || !reachesEntries))
+            || (!isOnline() && !vpn().autoReconnectEnabled);
         if (!choice_)
             return;
-        const bool isTried = engine.node() == nodeOf(*choice_) && nodes.contains(engine.node());
+        const auto trouble = nodes.value(engine.node(), {Node::drops, standing});
+        const bool isTried =
+            engine.node() == nodeOf(*choice_) && (trouble.kind != Node::drops || trouble.after < standing);
         // Without entries only the service knows the way to a location, and a pick that it doesn't answer is taken
         // back.
         const bool isOutOfReach = !canWalk && (serviceIs != Service::fine || !isOnline() || !carriesTraffic);
-        if ((isOnline() && (isTried || choice_ == Catalogue::dead)) || isOutOfReach)
+        if (isOutOfReach)
+            pick_.reset();
+        if ((isOnline() && (isTried || (choice_ == Catalogue::dead && !hasRelay()))) || isOutOfReach)
             choice_.reset();
     }
 
@@ -293,6 +420,8 @@ private:
     {
         if (wish_ == Wish::off && now() - wishedAt_ > grace)
             ASSERT_FALSE(isTunnelUp()) << "C: a tunnel is up against the wish";
+        if (isOnFriends_ && isTunnelUp() && !isOnChannel())
+            ASSERT_EQ(engine.setting("password"), friendsToken_) << "B: the friend's configurations are left";
         if (!isOnChannel() || !isTunnelUp() || world.vpn.status() != TunnelStatus::connected) {
             channelSince_ = now();
             return;
@@ -303,6 +432,8 @@ private:
         ASSERT_FALSE(appliedLocationLabel()) << "E: the widget names a location";
         if (!engine.setting("included_routes").contains("0.0.0.0/0"))
             ASSERT_NE(shown(), VPNStatus::connected) << "E: a channel for the service alone shows as on";
+        else if (isWide("channel"))
+            ASSERT_FALSE(vpn().channel().carriesOnlyTheService()) << "E: the channel for the service carries all";
     }
 
     void checkAtRest()
@@ -319,9 +450,12 @@ private:
         const auto &locations = VPNLocationService::shared();
         if (choice_) {
             ASSERT_EQ(locations.explicitSelection().value_or("none"), *choice_) << "B: the choice is dropped";
-            ASSERT_TRUE(!isOn || engine.node() == nodeOf(*choice_))
+            ASSERT_TRUE(!isOn || isOnFriends_ || engine.node() == nodeOf(*choice_))
                 << "B: the tunnel is at " << qPrintable(engine.node());
         }
+
+        if (isWide("notice") && isOn && !isOnFriends_ && pick_ && !locations.explicitSelection())
+            ASSERT_TRUE(wasTold(service.catalogue.location(*pick_).city)) << "B: the choice is dropped without a word";
 
         if (wish_ == Wish::off) {
             ASSERT_TRUE(vpn().displayStatus().isDown()) << "C: shown as on";
@@ -339,7 +473,8 @@ private:
     {
         ASSERT_TRUE(world.vpn.profiles().first().isOnDemandEnabled) << "A: nothing would raise the tunnel again";
         const auto &account = *service.accounts.find(Accounts::email, person_);
-        ASSERT_EQ(engine.setting("password"), account.configToken) << "C: the tunnel is another account's";
+        ASSERT_EQ(engine.setting("password"), isOnFriends_ ? friendsToken_ : account.configToken)
+            << "C: the tunnel is another account's";
 
         const auto named = VPNLocationService::shared().connectedLocationLabel();
         ASSERT_EQ(named ? nodeOf(named->group) : "none", engine.node()) << "D: the panel names another location";
@@ -352,10 +487,16 @@ private:
         }
     }
 
+    bool wasTold(const QString &name) const
+    {
+        const auto news = TestNotifications::shared().shown.mid(notificationsAtPick_);
+        return std::ranges::any_of(news, [&](const Notification &it) { return (it.title + it.body).contains(name); });
+    }
+
     bool showsWhyItIsOff()
     {
         return vpn().showConnectFailedSheet || vpn().showPersonalConfigSheet || status() == VPNStatus::error
-            || RestrictedNetworkDetector::shared().restrictedDetected
+            || RestrictedNetworkDetector::shared().restrictedDetected || vpn().noInternetNoticeToken > notices_
             || TestNotifications::shared().shown.size() > notifications_;
     }
 
@@ -413,6 +554,9 @@ private:
     QString state_;
     Seconds changedAt_ = now(), channelSince_ = now();
 
+    /// At most one node is in trouble, and the service in none: nobody with other entries is to notice much of it.
+    bool isMild_ = false;
+
     QString person_;
     Task<> door_;
     Wish wish_ = Wish::off;
@@ -421,10 +565,23 @@ private:
     bool wasFulfilled_ = false;
     /// How many notifications there were before the latest trouble.
     qsizetype notifications_ = 0;
+    /// How often the person had been told that there is no network when they last made a wish.
+    int notices_ = 0;
     /// Since the wish, something has been wrong that may defeat a connect. A missing network and a kill may not.
     bool hadTrouble_ = false;
     /// The location that the person has picked, until there is a reason to leave it.
     std::optional<QString> choice_;
+    /// The location that was picked last, unless somebody else has closed it.
+    std::optional<QString> pick_;
+    qsizetype notificationsAtPick_ = 0;
+    /// The uplink comes late after a move to another network, which a tunnel that stood survives.
+    bool isShortOutage_ = false;
+    /// When and at which node the engine was started within the last minute.
+    QList<std::pair<Seconds, QString>> starts_;
+    /// The VPN was switched on with a friend's configurations.
+    bool isOnFriends_ = false;
+    QString friendsSource_, friendsToken_;
+    Timer uplink_;
 };
 
 auto seeds()
