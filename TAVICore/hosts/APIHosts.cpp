@@ -239,8 +239,11 @@ Task<> APIHosts::search(QStringList hosts, Seconds ceiling, std::optional<Route>
     const auto candidates = endpointsOf(hosts);
     const Promise<> over;
     qsizetype open = candidates.size();
-    Session session(
-        {.idleLimit = ceiling, .totalLimit = ceiling, .trust = CertificatePinningDelegate(), .route = route});
+    Session session({.idleLimit = ceiling,
+                     .totalLimit = ceiling,
+                     .trust = CertificatePinningDelegate(),
+                     .route = route,
+                     .followsRedirects = false});
     TaskOwner probes;
     for (const auto &candidate : candidates) {
         ++report->tried;

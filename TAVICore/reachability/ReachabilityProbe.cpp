@@ -38,7 +38,7 @@ Task<ReachabilityVerdict> ReachabilityProbe::probe(QString url, Seconds timeout,
 {
     if (!Network::shared().path->isSatisfied())
         co_await waitForNetwork(pathWait);
-    Session session({.idleLimit = timeout, .totalLimit = timeout});
+    Session session({.idleLimit = timeout, .totalLimit = timeout, .followsRedirects = false});
     try {
         co_await session.send({.method = method, .url = url});
         APIHosts::shared().noteAnswered(hostOf(url));

@@ -255,14 +255,15 @@ TEST_F(APIHostsTest, TheSignedListAddsPinsAndAddresses)
               URLError::SecureConnectionFailed);
 }
 
-TEST_F(APIHostsTest, AnAddressThatRedirectsHasAnswered)
+TEST_F(APIHostsTest, AHostThatRedirectsIsAliveWhereverThatLeads)
 {
-    main->answer = [](const Request &) {
-        TestAnswer answer{302};
+    main->answer = other->answer = [](const Request &request) {
+        TestAnswer answer{request.method == "POST" ? 200 : 302};
         answer.headers.set("Location", "https://nowhere.example/");
         return answer;
     };
     EXPECT_EQ(await(DirectIPHTTPClient::shared().perform({.url = url("main.example")}, "127.0.0.1", 5s)).status, 302);
+    EXPECT_EQ(await(send("POST")).status, 200);
 }
 
 TEST(MissingPinsTest, EveryServerIsRefusedAndTheLogSaysWhyOnce)

@@ -18,22 +18,28 @@ TEST(ReachabilityTest, ASilentServiceIsNoMissingNetwork)
     Program::shared().settings = {{"APIBaseURL", "https://main.example"}, {"APIFallbackHosts", "localhost"}};
     const auto probe = [&] { return start(ReachabilityProbe::probe(server.url("/"), 2s, 3s)); };
 
-    server.answer = [](const Request &) { return TestAnswer{.status = 500}; };
-    EXPECT_EQ(await(probe()), ReachabilityVerdict::reachable);
+    for (const int status : {302, 500}) {
+        server.answer = [status](const Request &) {
+            TestAnswer answer{.status = status};
+            answer.headers.set("Location", "https://nowhere.example/");
+            return answer;
+        };
+        EXPECT_EQ(await(probe()), ReachabilityVerdict::reachable) << status;
+    }
     EXPECT_EQ(APIHosts::shared().currentOrder().first(), "localhost");
 
     server.answer = [](const Request &) { return TestAnswer{.silent = true}; };
     const auto silent = probe();
-    waitUntil([&] { return server.requests.size() == 2; });
+    waitUntil([&] { return server.requests.size() == 3; });
     world.advance(2s);
     EXPECT_EQ(await(silent), ReachabilityVerdict::unreachable);
 
     world.network.path = NetworkPath();
     const auto offline = probe();
     world.advance(2.9s);
-    EXPECT_EQ(server.requests.size(), 2);
+    EXPECT_EQ(server.requests.size(), 3);
     world.advance(0.1s);
-    waitUntil([&] { return server.requests.size() == 3; });
+    waitUntil([&] { return server.requests.size() == 4; });
     world.advance(2s);
     EXPECT_EQ(await(offline), ReachabilityVerdict::noNetwork);
 }

@@ -58,7 +58,7 @@ Finding judge(const Response &response)
 
 Task<Finding> backend()
 {
-    Session session({.trust = CertificatePinningDelegate()});
+    Session session({.trust = CertificatePinningDelegate(), .followsRedirects = false});
     co_return judge(co_await session.send(harmlessRequest()));
 }
 
