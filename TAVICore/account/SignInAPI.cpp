@@ -4,12 +4,25 @@
 #include "TAVICore/account/AccountMerge.h"
 #include "TAVICore/api/Requests.h"
 #include "TAVICore/brand/BrandInfo.h"
+#include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVICore/events/AcquisitionAttribution.h"
 #include "TAVICore/log/AppLogger.h"
 
 static constexpr auto platform = "macos";
+
+static APIOptions keepingAccount()
+{
+    return {.signsIn = true, .keepsAccount = true};
+}
+
+/// Of a guest only the token tells which account is to become that of the identity.
+static APIOptions withIdentity()
+{
+    return {.signsIn = true,
+            .keepsAccount = AuthIdentityCache::knowledge() == AuthIdentityCache::IdentityKnowledge::deviceOnly};
+}
 
 template <class Body> static Task<AuthResponse> signIn(QString path, Body body, APIOptions options = {.signsIn = true})
 {
@@ -40,8 +53,10 @@ DeviceRegistrationInfo api::thisDevice()
 template <class Body> static Task<AuthResponse> signInWith(QString path, Body body, IdentitySignIn options)
 {
     body.confirmMerge = options.confirmMerge;
+    auto request = options.confirmMerge ? keepingAccount() : withIdentity();
+    request.requiresAuth = options.attachBearer;
     try {
-        co_return co_await signIn(path, body, {.requiresAuth = options.attachBearer, .signsIn = true});
+        co_return co_await signIn(path, body, request);
     } catch (const APIError &error) {
         if (!options.attachBearer || !options.retryStandaloneOnConflict || !error.isConflict())
             throw;
@@ -93,7 +108,7 @@ Task<AuthResponse> api::exchangeB2BToken(QString loginToken, QString deviceId)
 
 Task<AuthResponse> api::refreshToken()
 {
-    return announcing(signIn("/auth/refresh", EmptyRequest()));
+    return announcing(signIn("/auth/refresh", EmptyRequest(), keepingAccount()));
 }
 
 Task<SimpleResponse> api::forgotPassword(QString email)
@@ -111,7 +126,7 @@ Task<AuthResponse> api::verifyEmailCode(QString email, QString code, QString dev
 {
     const QJsonObject body{
         {"email", email}, {"code", code}, {"deviceId", deviceId}, {"platform", platform}, {"intent", textOf(intent)}};
-    return signIn("/auth/verify-code", body);
+    return signIn("/auth/verify-code", body, intent == EmailCodeIntent::merge ? keepingAccount() : withIdentity());
 }
 
 Task<bool> api::deviceHadAccount(QString deviceId)
@@ -122,7 +137,7 @@ Task<bool> api::deviceHadAccount(QString deviceId)
 
 Task<AuthResponse> api::login(QString email, QString password)
 {
-    return signIn("/auth/login", LoginRequest{email, password});
+    return signIn("/auth/login", LoginRequest{email, password}, withIdentity());
 }
 
 Task<AuthResponse> api::mergeWithEmail(QString email, QString password, bool confirmMerge)
@@ -130,23 +145,23 @@ Task<AuthResponse> api::mergeWithEmail(QString email, QString password, bool con
     QJsonObject body{{"email", email.toLower().trimmed()}, {"password", password}};
     if (confirmMerge)
         body["confirmMerge"] = true;
-    return signIn("/auth/login", body);
+    return signIn("/auth/login", body, keepingAccount());
 }
 
 Task<AuthResponse> api::registerAccount(QString email, QString password, std::optional<QString> name)
 {
-    return signIn("/auth/register", RegisterRequest{email, password, name});
+    return signIn("/auth/register", RegisterRequest{email, password, name}, withIdentity());
 }
 
 Task<LinkAccountResponse> api::linkWithApple(QString identityToken, std::optional<QString> email)
 {
     const QJsonObject body{{"identityToken", identityToken}, {"email", toJson(email)}};
-    return post<LinkAccountResponse>("/auth/link-apple", body, {.signsIn = true});
+    return post<LinkAccountResponse>("/auth/link-apple", body, keepingAccount());
 }
 
 Task<LinkAccountResponse> api::linkWithGoogle(QString idToken)
 {
-    return post<LinkAccountResponse>("/auth/link-google", QJsonObject{{"idToken", idToken}}, {.signsIn = true});
+    return post<LinkAccountResponse>("/auth/link-google", QJsonObject{{"idToken", idToken}}, keepingAccount());
 }
 
 Task<AuthByConfigTokenResponse> api::authByConfigToken(QString configToken)
@@ -157,5 +172,5 @@ Task<AuthByConfigTokenResponse> api::authByConfigToken(QString configToken)
 
 Task<AuthResponse> api::loginWithQR(std::optional<QString> token, std::optional<QString> shortCode)
 {
-    return signIn("/auth/qr/login", QRAuthorizeRequest{token, shortCode});
+    return signIn("/auth/qr/login", QRAuthorizeRequest{token, shortCode}, keepingAccount());
 }

@@ -13,9 +13,12 @@ struct VPNLocationChanged;
 struct APIOptions {
     /// Sends the person's token, if there is one.
     bool requiresAuth = true;
-    /// A 401 may answer what the person entered: it is believed once a fresh token has been tried, and ends no
-    /// session.
+    /// A 401 may answer what the person entered: it is believed once a fresh token has been tried, or none, and ends
+    /// no session.
     bool signsIn = false;
+    /// The token names the account that the sign-in is to keep. Where it has ended and can't be renewed at the moment,
+    /// nothing goes out without it: the request fails as if the service were out of reach.
+    bool keepsAccount = false;
     /// Sends the request on a new connection, so that the answer shows the way that traffic takes at this moment.
     bool freshSession = false;
     /// Takes the place of the session's policy.
@@ -36,8 +39,8 @@ public:
     /// Keeps the token of a sign-in. False when the keychain did not take it.
     bool saveAuthToken(const QString &token, std::source_location caller = std::source_location::current());
     void clearAuthToken();
-    /// Trades the token for a new one, or joins the trade that runs. Whether that succeeded.
-    Task<bool> refreshTokenCoalesced();
+    /// Trades the token for a new one, or joins the trade that runs. Whether that succeeded within the time.
+    Task<bool> refreshTokenCoalesced(Seconds patience = 12s);
     bool hasAuthToken() const { return getAuthToken().has_value(); }
 
     // While the service is reached in a limited way, a 401 ends no session.
@@ -88,6 +91,7 @@ private:
     void renewToken(const QString &token);
     Refreshes &refreshes();
     Task<bool> recover(Response refused, std::optional<QString> token, bool isRepeat, APIOptions *options);
+    bool leavesTokenOut(Verdict verdict, const APIOptions &options);
     Verdict judge(const Response &refused, const std::optional<QString> &token);
     Task<bool> doRefresh();
 

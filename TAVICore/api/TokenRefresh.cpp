@@ -45,20 +45,33 @@ APIClient::Refreshes &APIClient::refreshes()
 /// are then.
 Task<bool> APIClient::recover(Response refused, std::optional<QString> token, bool isRepeat, APIOptions *options)
 {
+    // Whoever signs in has a limit of their own, which a repetition must still meet.
+    const auto patience = options->signsIn ? 5s : 12s;
     auto verdict = judge(refused, token);
     if (verdict == Verdict::Refresh && !isRepeat)
-        verdict = co_await refreshTokenCoalesced() ? Verdict::Repeat : judge(refused, token);
-    if (verdict == Verdict::TokenIsDead && options->signsIn) {
-        // It must not stand in the way of who signs in.
-        const auto &failure = refreshes().failure;
-        options->requiresAuth = false;
-        co_return !isRepeat && failure && failure->isRejection;
+        verdict = co_await refreshTokenCoalesced(patience) ? Verdict::Repeat : judge(refused, token);
+    if (options->signsIn && verdict != Verdict::Repeat) {
+        options->requiresAuth = isRepeat || !token || !leavesTokenOut(verdict, *options);
+        co_return !options->requiresAuth;
     }
     if (verdict == Verdict::TokenIsDead) {
         AppLogger::auth.warning("TAVI-AUTHDROP: 401 on %@ → authTokenExpired", QUrl(refused.url).path());
         signalSessionExpired();
     }
     co_return verdict == Verdict::Repeat && !isRepeat;
+}
+
+/// Whether a sign-in that was refused with the stored token goes out without: that must not stand in the way of who
+/// signs in.
+bool APIClient::leavesTokenOut(Verdict verdict, const APIOptions &options)
+{
+    const auto &failure = refreshes().failure;
+    // A token that was renewed, and is refused all the same, isn't what the service objects to.
+    if (verdict == Verdict::TokenIsDead)
+        return failure && failure->isRejection;
+    if (options.keepsAccount)
+        throw APIError::networkError(std::make_exception_ptr(URLError(URLError::TimedOut)));
+    return true;
 }
 
 /// The order of the questions matters.
@@ -93,12 +106,12 @@ APIClient::Verdict APIClient::judge(const Response &refused, const std::optional
 
 /// Joins the refresh under way, or begins one. False when it fails, or takes longer than anybody waits; it
 /// goes on all the same.
-Task<bool> APIClient::refreshTokenCoalesced()
+Task<bool> APIClient::refreshTokenCoalesced(Seconds patience)
 {
     if (!refreshes().latest.isRunning())
         refreshes().latest = tasks_.start(doRefresh());
     try {
-        co_return co_await withTimeout(12s, refreshes().latest);
+        co_return co_await withTimeout(patience, refreshes().latest);
     } catch (const std::exception &) {
         co_return false;
     }

@@ -5,6 +5,7 @@
 #include "TAVICore/account/AccountMessages.h"
 #include "TAVICore/account/DevicesAPI.h"
 #include "TAVICore/account/SignInAPI.h"
+#include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVICore/hosts/SignedAPIHosts.h"
 #include "TAVICore/tests/ServiceTest.h"
@@ -191,13 +192,39 @@ TEST_F(APIClientTest, AnEndedTokenKeepsNobodyFromSigningIn)
     EXPECT_EQ(refreshes, 1);
 
     // One that can't be refreshed is left out.
-    api.saveAuthToken("old");
     service.answer = [this](const Request &request) {
+        if (request.url == "/api/mobile/auth/refresh")
+            return onRefresh;
         return request.headers.value("Authorization").isNull() ? onSuccess : onOldToken;
     };
-    EXPECT_EQ(await(api::login("a@example.com", "right")).token, "t");
+    for (const auto &answer : {TestAnswer{.status = 401}, {.status = 503}, {.silent = true}}) {
+        onRefresh = answer;
+        api.saveAuthToken("old");
+        const auto login = start(api::login("a@example.com", "right"));
+        waitUntil([&] { return login.isDone() || service.requests.last().url.endsWith("refresh"); });
+        if (answer.silent)
+            world.advance(5s);
+        EXPECT_EQ(await(login).token, "t") << answer.status;
+    }
     settle();
     EXPECT_EQ(expiries, 0);
+}
+
+TEST_F(APIClientTest, AnEndedTokenThatNamesTheAccountToKeepIsNeverLeftOut)
+{
+    onRefresh.status = 503;
+    const auto isOutOfReach = [&](auto call) {
+        const auto error = errorOf(std::move(call));
+        return error && error->isServerUnreachable();
+    };
+    EXPECT_TRUE(isOutOfReach(api::linkWithGoogle("token")));
+    EXPECT_TRUE(isOutOfReach(api::mergeWithEmail("a@example.com", "right", true)));
+    EXPECT_TRUE(isOutOfReach(api::verifyEmailCode("a@example.com", "123456", "device", EmailCodeIntent::merge)));
+    AuthIdentityCache::markDeviceOnly();
+    EXPECT_TRUE(isOutOfReach(api::login("a@example.com", "right")));
+    EXPECT_TRUE(isOutOfReach(api::authWithGoogle("token", {.attachBearer = true})));
+    for (const auto &request : std::as_const(service.requests))
+        EXPECT_FALSE(request.headers.value("Authorization").isNull()) << request.url.toStdString();
 }
 
 TEST_F(APIClientTest, WrongCredentialsEndNoSession)

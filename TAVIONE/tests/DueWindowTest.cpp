@@ -236,3 +236,15 @@ TEST_F(GuestPrompt, ACodeThatWasSentOutlivesIt)
     EXPECT_EQ(userId(), survivor);
     EXPECT_EQ(events("account_switched").size(), 1);
 }
+
+TEST_F(GuestPrompt, AnEndedTokenThatCannotBeRenewedKeepsTheGuestsAccount)
+{
+    const auto guest = userId();
+    launch();
+    auto hands = askForCode();
+    ASSERT_TRUE(passUntil([&] { return hands.sees("code"); }));
+    service.troubles = {{.path = "/auth/refresh", .status = 503}, {.path = "/auth/verify-code", .status = 401}};
+    hands.type("code", service.emailCodes[address].digits);
+    EXPECT_TRUE(passUntil([&] { return hands.sees(localized("auth_error_service_unreachable")); }));
+    EXPECT_EQ(userId(), guest);
+}
