@@ -3,21 +3,35 @@
 #include "Platform/texts/Texts.h"
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/events/Telemetry.h"
+#include "TAVIONE/connection/ConnectFailureText.h"
 #include "TAVIONE/connection/VPNManager.h"
-#include "TAVIONE/connection/profile/PermissionExplainer.h"
+#include "TAVIONE/connection/VPNManagerError.h"
+#include "TAVIONE/connection/profile/TunnelProfile.h"
 #include "TAVIONE/notifications/HostedManager.h"
 #include "TAVIONE/permission/MacPermissionGateHost.h"
 #include "TAVIONE/shell/SystemExtensionManager.h"
 
-/// The answer counts also when the window has been closed meanwhile.
-static Task<bool> askForProfile()
+static bool isRefusal(const std::exception_ptr &failure)
+{
+    const auto system = errorAs<VPNError>(failure);
+    return system ? system->isPermissionFailure() : errorAs<VPNManagerError>(failure).has_value();
+}
+
+/// Null when the profile is made. The answer counts also when the window has been closed meanwhile.
+static Task<std::exception_ptr> askForProfile()
 {
     auto &vpn = VPNManager::shared();
+    std::exception_ptr failure;
     vpn.explainer().explainerAccepted = true;
-    const bool granted = co_await vpn.createVPNConfiguration();
-    vpn.explainer().explainerAccepted = granted;
-    vpn.reportPermissionEvent(granted, "gate_sheet");
-    co_return granted;
+    try {
+        co_await vpn.profile().requireProfile();
+    } catch (const std::exception &) {
+        failure = std::current_exception();
+    }
+    vpn.explainer().explainerAccepted = !failure;
+    if (!failure || isRefusal(failure))
+        vpn.reportPermissionEvent(!failure, "gate_sheet");
+    co_return failure;
 }
 
 VPNPermissionGateModel::VPNPermissionGateModel()
@@ -38,16 +52,19 @@ void VPNPermissionGateModel::agree()
 
 Task<> VPNPermissionGateModel::request()
 {
-    const bool granted = co_await start(askForProfile());
+    const auto failure = co_await start(askForProfile());
     patience_.stop();
-    if (granted) {
+    if (!failure) {
         co_await HostedManager::shared().requestNotificationPermission("gate");
         ClientEventQueue::shared().track({.event = "permissions_gate_done", .state = "vpn_ok"});
         co_return MacPermissionGateHost::shared().complete();
     }
     auto &service = SystemExtensionManager::shared();
     co_await service.activateExtension();
-    problem_ = service.isInstalled ? localized("vpn_gate_denied") : localized("sysext_required_message");
+    if (!service.isInstalled)
+        problem_ = localized("sysext_required_message");
+    else
+        problem_ = isRefusal(failure) ? localized("vpn_gate_denied") : connectFailureText(failure);
     isRequesting_ = false;
     setAsking(false);
 }

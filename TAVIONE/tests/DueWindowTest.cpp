@@ -168,6 +168,25 @@ TEST_F(DueWindow, TheGateBlamesNobodyForAMissingVPNService)
     EXPECT_FALSE(at(Gate).sees(localized("vpn_gate_denied")));
 }
 
+TEST_F(DueWindow, TheGateBlamesNobodyForAFullDisk)
+{
+    launchAndOpen();
+    world.vpn.failingCalls["save"] = VPNError(VPNError::storageFailed, "no space left");
+    windows.showGateWindow();
+    auto gate = at(Gate);
+    for (int tries = 0; tries < 2; ++tries) {
+        gate.click(localized("vpn_gate_agree"));
+        pass(1s);
+        EXPECT_TRUE(gate.sees(localized("vpn_profile_not_stored")));
+        EXPECT_FALSE(gate.sees(localized("vpn_gate_denied")));
+    }
+    EXPECT_FALSE(VPNManager::shared().permissionDenied || VPNManager::shared().requiresVPNPermission);
+
+    world.vpn.failingCalls.clear();
+    gate.click(localized("vpn_gate_agree"));
+    EXPECT_TRUE(passUntil([&] { return !windows.window(Gate); }));
+}
+
 TEST_F(GuestPrompt, WithoutATrayItFollowsTheMainWindow)
 {
     launch();
