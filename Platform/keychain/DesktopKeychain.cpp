@@ -220,9 +220,12 @@ Task<KeychainStatus> DesktopKeychain::askToUnlock()
     if (!prompt_)
         prompt_.reset(g_cancellable_new(), g_object_unref);
     const auto status = co_await runInBackground([cancellable = prompt_] {
-        const auto service = openService(cancellable.get(), nullptr);
-        if (!service)
-            return KeychainStatus::Unavailable;
+        g_autoptr(GError) error = nullptr;
+        const auto service = openService(cancellable.get(), &error);
+        if (!service) {
+            return g_error_matches(error, G_DBUS_ERROR, G_DBUS_ERROR_SERVICE_UNKNOWN) ? KeychainStatus::Missing
+                                                                                      : KeychainStatus::Unavailable;
+        }
         g_autoptr(SecretCollection) collection = defaultCollection(service.get(), cancellable.get(), nullptr);
         if (!collection)
             collection = secret_collection_create_sync(service.get(), "Login", SECRET_COLLECTION_DEFAULT,

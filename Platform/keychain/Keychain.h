@@ -22,6 +22,8 @@ enum class KeychainStatus {
     AlreadyExists,
     /// Locked, or there is no secret service at all. It may come back at any time.
     Unavailable,
+    /// The desktop has no secret service. Only unlock() tells that apart.
+    Missing,
 };
 
 /// The person's secrets, in the desktop's secret service. Calls are synchronous, because callers need the

@@ -35,6 +35,8 @@ KeychainStatus MemoryKeychain::removeSecret(const KeychainItem &item)
 Task<KeychainStatus> MemoryKeychain::askToUnlock()
 {
     timesAsked += locked;
-    locked = locked && refuses;
+    locked = locked && (refuses || missing);
+    if (missing)
+        co_return KeychainStatus::Missing;
     co_return locked ? KeychainStatus::Unavailable : KeychainStatus::Done;
 }

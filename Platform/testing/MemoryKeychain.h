@@ -6,6 +6,8 @@
 class MemoryKeychain : public Keychain {
 public:
     bool locked = false;
+    /// Is locked for ever, since there is none.
+    bool missing = false;
     /// What the person says when asked to unlock it, and how often they were.
     bool refuses = false;
     int timesAsked = 0;

@@ -2,6 +2,7 @@
 
 #include "Platform/files/Files.h"
 #include "Platform/tasks/Timing.h"
+#include "Platform/testing/EmptyBus.h"
 #include "Platform/testing/OtherProcess.h"
 #include "Platform/testing/SecretSession.h"
 #include "Platform/testing/TestWorld.h"
@@ -115,4 +116,14 @@ TEST(KeychainTest, IsUnavailableAtOnceWhenLockedOrGone)
     EXPECT_TRUE(waitUntil([&] { return QFile::exists(hasAsked); }));
     session.end();
     EXPECT_TRUE(outlivesTheService.join());
+}
+
+TEST(KeychainTest, TellsNoneFromALockedOne)
+{
+    const EmptyBus bus;
+    qputenv("DBUS_SESSION_BUS_ADDRESS", bus.address().toUtf8());
+    EXPECT_TRUE(run([](Keychain &keychain) {
+        EXPECT_EQ(await(keychain.unlock()), KeychainStatus::Missing);
+        EXPECT_EQ(keychain.read(token).status, KeychainStatus::Unavailable);
+    }));
 }

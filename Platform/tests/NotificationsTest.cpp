@@ -2,6 +2,7 @@
 #include "Platform/files/Files.h"
 #include "Platform/notifications/BusNotifications.h"
 #include "Platform/process/Program.h"
+#include "Platform/testing/EmptyBus.h"
 #include "Platform/testing/TestWorld.h"
 
 #include <gtest/gtest.h>
@@ -9,41 +10,6 @@
 #include <QtDBus>
 
 namespace {
-
-/// A session bus of the test's own, on which nothing is started by itself.
-class Bus {
-public:
-    Bus()
-    {
-        QFile config(folder_.filePath("bus.conf"));
-        config.open(QFile::WriteOnly);
-        config.write("<busconfig><listen>unix:tmpdir=/tmp</listen><policy context='default'><allow own='*'/>"
-                     "<allow send_destination='*'/><allow receive_sender='*'/></policy></busconfig>");
-        config.close();
-        daemon_.start("dbus-daemon", {"--config-file", config.fileName(), "--nofork", "--print-address"});
-        waitUntil([this] { return daemon_.canReadLine(); });
-        address_ = QString::fromUtf8(daemon_.readLine().trimmed());
-    }
-    ~Bus()
-    {
-        for (const auto &name : names_)
-            QDBusConnection::disconnectFromBus(name);
-        daemon_.terminate();
-        daemon_.waitForFinished();
-    }
-
-    QDBusConnection join()
-    {
-        names_ << QUuid::createUuid().toString();
-        return QDBusConnection::connectToBus(address_, names_.last());
-    }
-
-private:
-    QTemporaryDir folder_;
-    QProcess daemon_;
-    QString address_;
-    QStringList names_;
-};
 
 /// The desktop's side.
 class Service : public QDBusVirtualObject {
@@ -89,7 +55,7 @@ private:
 TEST(NotificationsTest, TheSameIdReplacesAndTextsStayPlain)
 {
     const TestWorld world;
-    Bus bus;
+    EmptyBus bus;
     BusNotifications notifications(bus.join());
     {
         const Service service(bus.join(), {"body", "body-markup"});
@@ -109,7 +75,7 @@ TEST(NotificationsTest, TheSameIdReplacesAndTextsStayPlain)
 TEST(NotificationsTest, WithoutAServiceNothingIsDenied)
 {
     const TestWorld world;
-    Bus bus;
+    EmptyBus bus;
     for (const auto &connection : {bus.join(), QDBusConnection("none")}) {
         BusNotifications notifications(connection);
         EXPECT_EQ(await(notifications.permission()), NotificationPermission::notDetermined);
@@ -120,7 +86,7 @@ TEST(NotificationsTest, WithoutAServiceNothingIsDenied)
 TEST(NotificationsTest, AServiceThatHangsIsWaitedForOnce)
 {
     TestWorld world;
-    Bus bus;
+    EmptyBus bus;
     BusNotifications notifications(bus.join());
     Service service(bus.join(), {"body"});
     service.hangs = true;
@@ -147,7 +113,7 @@ TEST(NotificationsTest, GnomesSwitchCountsWhereGnomeShowsThem)
                               "/org/gnome/desktop/notifications/application/org-example-vpn2/", "enable"};
     ASSERT_TRUE(enable.exists());
 
-    Bus bus;
+    EmptyBus bus;
     BusNotifications notifications(bus.join());
     const auto permissionUnder = [&](const char *product) {
         const Service service(bus.join(), {}, product);

@@ -83,8 +83,8 @@ const QStringList &textsOf(SignInWay)
 
 Task<> requireKeychain()
 {
-    if (co_await Keychain::shared().unlock() != KeychainStatus::Done)
-        throw KeychainRefused();
+    if (const auto status = co_await Keychain::shared().unlock(); status != KeychainStatus::Done)
+        throw KeychainRefused(status == KeychainStatus::Missing);
 }
 
 std::optional<qint64> lastSignedInUser()

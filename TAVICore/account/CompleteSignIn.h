@@ -11,6 +11,10 @@ const QStringList &textsOf(SignInWay);
 
 /// The keychain stays locked, or doesn't take the session.
 struct KeychainRefused : std::exception, HasReason {
+    explicit KeychainRefused(bool isMissing = false) : isMissing(isMissing) {}
+
+    /// The desktop has none at all.
+    bool isMissing;
     const char *what() const noexcept override { return "the keychain did not take the session"; }
     QString reason() const override { return "keychain"; }
 };

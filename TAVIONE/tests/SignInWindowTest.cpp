@@ -249,7 +249,12 @@ TEST_F(SignInWindow, AppleSaysNothingWhenItsWindowIsClosed)
 TEST_F(SignInWindow, ALockedKeychainIsAskedToOpen)
 {
     open();
-    world.keychain.locked = world.keychain.refuses = true;
+    world.keychain.locked = world.keychain.missing = true;
+    click("auth_guest_title");
+    ASSERT_TRUE(comesToShow(localized("auth_error_no_keychain")));
+    expectNoWaitLeft();
+    world.keychain.missing = false;
+    world.keychain.refuses = true;
     click("auth_guest_title");
     ASSERT_TRUE(comesToShow(localized("auth_error_keychain")));
     expectNoWaitLeft();

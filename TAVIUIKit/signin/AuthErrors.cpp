@@ -59,8 +59,8 @@ std::optional<QString> authObstacleText(const std::exception_ptr &error)
 {
     if (const auto own = errorAs<DoorError>(error))
         return localized(own->key);
-    if (errorAs<KeychainRefused>(error))
-        return localized("auth_error_keychain");
+    if (const auto keychain = errorAs<KeychainRefused>(error))
+        return keychain->isMissing ? localized("auth_error_no_keychain") : localized("auth_error_keychain");
     if (AuthTelemetry::isAppleDoorFailure(error))
         return localized("auth_error_apple_unavailable");
     if (!networkCause(error))
