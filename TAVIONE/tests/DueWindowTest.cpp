@@ -256,6 +256,18 @@ TEST_F(GuestPrompt, ACodeThatWasSentOutlivesIt)
     EXPECT_EQ(events("account_switched").size(), 1);
 }
 
+TEST_F(GuestPrompt, ItHearsOfALateSuccess)
+{
+    service.accounts.ofIdentity(Accounts::email, address, {}).isKnown = true;
+    launch();
+    auto hands = askForCode();
+    ASSERT_TRUE(passUntil([&] { return hands.sees("code"); }));
+    service.troubles = {{.path = "/auth/verify-code", .delay = 14}};
+    hands.type("code", service.emailCodes[address].digits);
+    ASSERT_TRUE(passUntil([&] { return hands.sees(localized("auth_error_service_unreachable")); }));
+    EXPECT_TRUE(passUntil([&] { return !windows.window(MacWindowManager::GuestLinkPrompt); }, 5s));
+}
+
 TEST_F(GuestPrompt, AnEndedTokenThatCannotBeRenewedKeepsTheGuestsAccount)
 {
     const auto guest = userId();

@@ -20,7 +20,10 @@ void DoorAttempt::start(Task<> door, std::function<void(const std::exception_ptr
     watcher_.start([this, attempt = *running_, ended]() -> Task<> {
         const auto error = co_await attempt;
         running_.reset();
+        const auto unanswered = errorAs<UnansweredSignIn>(error);
         ended(error);
+        if (unanswered && !co_await errorOf(unanswered->request))
+            ended(nullptr);
     });
 }
 

@@ -16,6 +16,7 @@
 #include "TAVIUIKit/signin/AuthHooks.h"
 #include "TAVIUIKit/signin/AuthRequest.h"
 #include "TAVIUIKit/signin/AuthWaitProgress.h"
+#include "TAVIUIKit/signin/DoorAttempt.h"
 
 namespace {
 
@@ -109,8 +110,18 @@ Task<> signInQuietly(SignInWay door, Operation request)
     return attempt(door, [=]() -> Task<> {
         co_await prepare();
         const AccountEpoch asked;
-        co_await runAuthRequest(AuthManner::quiet,
-                                [=]() -> Task<> { co_await start(sendAndComplete(door, request, asked)); });
+        Task<> sent;
+        const auto send = [&]() -> Task<> {
+            sent = start(sendAndComplete(door, request, asked));
+            co_await sent;
+        };
+        try {
+            co_await runAuthRequest(AuthManner::quiet, send);
+        } catch (const APIError &error) {
+            if (sent.isRunning())
+                throw UnansweredSignIn(error, sent);
+            throw;
+        }
     });
 }
 
@@ -124,13 +135,13 @@ IdentitySignIn identityOptions()
 /// A guest is known by the device's id alone, which can't be a provisional one.
 Task<> requireDeviceId()
 {
-    co_await Keychain::shared().unlock();
+    const auto keychain = co_await Keychain::shared().unlock();
     for (const auto &service : std::as_const(AuthHooks::shared().legacyMigrationServices))
         SharedAuthKeychain::migrateFromAppKeychain(service);
     SharedAuthKeychain::getOrCreateDeviceId();
     if (SharedAuthKeychain::isDeviceIdProvisional()) {
         AnomalyReporter::report("device_auth_refused_provisional_id", {{"path", "vm_skip_auth"}});
-        throw KeychainRefused();
+        throw KeychainRefused(keychain == KeychainStatus::Missing);
     }
 }
 
