@@ -18,7 +18,8 @@ static QString randomText(int length, const QString &characters)
 AuthResponse DevService::welcome(Accounts::Account &account, const Call &call, const QString &conflict)
 {
     auto reply = accounts.enter(account, call, conflict);
-    reply.vpnConfig = AuthVpnConfig{configLink(account, catalogue.entryFor(account.group))};
+    if (accounts.devicesOf(account).size() <= Accounts::deviceLimit)
+        reply.vpnConfig = AuthVpnConfig{configLink(account, catalogue.entryFor(account.group))};
     return reply;
 }
 

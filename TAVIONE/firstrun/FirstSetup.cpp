@@ -14,11 +14,11 @@
 #include "TAVIONE/connection/config/ConfigCache.h"
 #include "TAVIONE/connection/config/ProtectedSource.h"
 #include "TAVIONE/connection/entries/EntryChooser.h"
+#include "TAVIONE/connection/restricted/RestrictedAreaBootstrap.h"
 #include "TAVIONE/connection/restricted/RestrictedAreaInitController.h"
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/network/EndpointResolver.h"
-#include "TAVIONE/signin/AuthAdapter.h"
 #include "TAVIONE/signin/DeviceSignIn.h"
 
 namespace {
@@ -40,28 +40,36 @@ void makeProtectedSource()
     store.updateSubscription(source);
 }
 
-/// Whether the service hands out a configuration directly, or has done so.
-Task<bool> loadProfiles()
+/// Null when the service hands out a configuration, or has done so; otherwise why it doesn't.
+Task<std::exception_ptr> loadProfiles()
 {
     auto &store = SubscriptionStore::shared();
     if (hasStoredEntriesBlock() && store.getProtectedSubscription()) {
         AppLogger::subscription.info("MacInitSetup: entries block ready — no direct /vpn/config");
-        co_return true;
+        co_return nullptr;
     }
-    if (!co_await fetchProtectedSource())
-        co_return hasStoredEntriesBlock();
+    if (const auto failure = co_await fetchProtectedSource())
+        co_return hasStoredEntriesBlock() ? nullptr : failure;
     const auto configs = store.getProtectedSubscription().value_or(StoredSubscription()).configStrings;
     if (const auto link = std::ranges::find_if(configs, isPersonalConfig); link != configs.end())
         ConfigCache::write(*link);
-    co_return true;
+    co_return nullptr;
 }
 
-Task<bool> raiseChannel()
+bool hasOwnTunnel()
 {
+    const auto &vpn = VPNManager::shared();
+    return isSignedIn() && vpn.effectiveStatus.get() == VPNStatus::connected && !vpn.isOnServiceChannel();
+}
+
+/// Finds a way to the service, or raises the person's own tunnel, which is all that the setup is for.
+Task<bool> findWay()
+{
+    using enum ServiceChannelGate::Purpose;
+    if (isSignedIn() && (co_await ServiceChannelGate::allowsForSession() || hasOwnTunnel()))
+        co_return true;
     // For an account, the gate refuses the setup's own purpose.
-    if (isSignedIn())
-        co_return co_await AuthAdapter::raiseServiceChannelForSignIn();
-    co_return ServiceChannelGate::allows(ServiceChannelGate::Purpose::restrictedAreaInit)
+    co_return !co_await isCancelled() && ServiceChannelGate::allows(isSignedIn() ? signIn : restrictedAreaInit)
         && co_await RestrictedAreaInitController::shared().runConnect(30, true,
                                                                       {RestrictedRegionReason::authBootstrap});
 }
@@ -78,6 +86,12 @@ FirstSetup::FirstSetup()
     connect(&MacWindowManager::shared(), &MacWindowManager::windowClosed, this, [this](MacWindowManager::Kind kind) {
         if (kind == MacWindowManager::InitSetup)
             cancel();
+    });
+    // It may come up by the person's press, or by that of the widget.
+    tunnel_ = VPNManager::shared().effectiveStatus.observe([this](const VPNStatus &) {
+        if (progress->phase == Phase::needsVPN && hasOwnTunnel()
+            && MacWindowManager::shared().window(MacWindowManager::InitSetup))
+            run_ = tasks_.start(complete(textKey("init_step_vpn_connected")));
     });
 }
 
@@ -109,22 +123,42 @@ Task<> FirstSetup::runSetup(std::optional<Task<>> cancelled)
     makeProtectedSource();
     appendStep(textKey("init_step_profile_created"));
     show(Phase::running, textKey("init_checking"));
-    bool isLoaded = (isSignedIn() || co_await signIn(5s)) && co_await loadProfiles();
-    if (!isLoaded && !FirstRunCoordinator::needsDoors() && !co_await isCancelled())
-        isLoaded = co_await connectThroughServiceChannel();
+    const bool hasSession = isSignedIn() || co_await signIn(5s);
+    auto failure = hasSession ? co_await loadProfiles() : nullptr;
+    bool isLoaded = hasSession && !failure;
+    if (!isLoaded && ServiceChannelGate::mayChange(failure) && !FirstRunCoordinator::needsDoors()
+        && !co_await isCancelled() && co_await connectThroughServiceChannel()) {
+        // Any other failure may be due to the person's own tunnel, which is about to take the channel's place.
+        failure = co_await loadProfiles();
+        isLoaded = ServiceChannelGate::mayChange(failure);
+    }
     if (co_await isCancelled())
         co_return;
 
-    if (isLoaded) {
-        appendStep(textKey("init_step_profiles_loaded"));
-        show(Phase::done);
-        if (co_await sleep(1.5s))
-            FirstRunCoordinator::shared().finish();
-    } else if (FirstRunCoordinator::needsDoors()) {
+    if (isLoaded)
+        co_await complete(textKey("init_step_profiles_loaded"));
+    else if (FirstRunCoordinator::needsDoors())
         FirstRunCoordinator::shared().askForSignIn(false);
-    } else {
+    else if (ServiceChannelGate::mayChange(failure))
         show(Phase::needsVPN);
-    }
+    else
+        co_await leaveToFirstConnect();
+}
+
+/// For a service that refuses a configuration: the first connect tells the person why.
+Task<> FirstSetup::leaveToFirstConnect()
+{
+    if (VPNManager::shared().isOnServiceChannel())
+        co_await RestrictedAreaBootstrap::lowerTunnel();
+    FirstRunCoordinator::shared().finish();
+}
+
+Task<> FirstSetup::complete(QString step)
+{
+    appendStep(step);
+    show(Phase::done);
+    if (co_await sleep(1.5s))
+        FirstRunCoordinator::shared().finish();
 }
 
 Task<bool> FirstSetup::connectThroughServiceChannel()
@@ -134,7 +168,7 @@ Task<bool> FirstSetup::connectThroughServiceChannel()
     show(Phase::restrictedArea, textKey("init_connecting_vpn"));
     auto patience =
         Clock::shared().after(11s, [this] { show(Phase::restrictedArea, textKey("init_still_connecting")); });
-    if (!co_await raiseChannel()) {
+    if (!co_await findWay()) {
         AppLogger::vpn.info("MacInitSetup: the service channel did not come up");
         controller.clearFailure();
         co_return false;

@@ -30,6 +30,8 @@ public:
 private:
     void cancel();
     Task<> runSetup(std::optional<Task<>> cancelled);
+    Task<> complete(QString lastStep);
+    static Task<> leaveToFirstConnect();
     Task<bool> connectThroughServiceChannel();
     Task<bool> signIn(std::optional<Seconds> limit);
     void show(Phase phase, const QString &status = {});
@@ -38,5 +40,6 @@ private:
     Published<Progress> progress_;
     std::optional<Task<>> run_;
     bool isCancelled_ = false;
+    Observation tunnel_;
     TaskOwner tasks_;
 };

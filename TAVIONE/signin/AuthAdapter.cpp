@@ -43,7 +43,8 @@ RestrictedAreaInitController &controller()
     return RestrictedAreaInitController::shared();
 }
 
-/// `raising` runs only where the person's own tunnel doesn't help, and the gate allows it.
+/// Finds a way to a service that doesn't answer. `raising` runs only where the person's own tunnel doesn't help, and
+/// the gate allows it.
 Task<bool> findWay(Task<bool> raising)
 {
     if (co_await ServiceChannelGate::allowsForSession())
@@ -86,7 +87,9 @@ void hookWayToService(AuthHooks &hooks)
     hooks.reachabilityProbeHook = []() -> Task<bool> {
         co_return co_await AuthPreflight::waitUntilReady(5s, 1.5s) == ReachabilityVerdict::unreachable;
     };
-    hooks.onServerUnreachable = AuthAdapter::raiseServiceChannelForSignIn;
+    hooks.onServerUnreachable = [] {
+        return findWay(controller().runConnect(30, true, {RestrictedRegionReason::authBootstrap}));
+    };
     hooks.onServerUnreachableQuiet = []() -> Task<bool> {
         co_return co_await findSlowHost() || co_await findWay(RestrictedAreaBootstrap::raiseServiceChannel(30s));
     };
@@ -165,11 +168,6 @@ AuthAdapter::AuthAdapter()
     // The session that a launch finds is left to the first activation, which comes only after the consent.
     observations_.push_back(observe<AuthTokenSaved>([this] { learnDeviceRow(); }));
     observations_.push_back(observe<AccountIdentitySwitched>([this] { learnDeviceRow(); }));
-}
-
-Task<bool> AuthAdapter::raiseServiceChannelForSignIn()
-{
-    return findWay(controller().runConnect(30, true, {RestrictedRegionReason::authBootstrap}));
 }
 
 void AuthAdapter::runAccountSwitchCleanup()

@@ -11,10 +11,6 @@ public:
     static AuthAdapter &shared();
     AuthAdapter();
 
-    /// Finds a way to the service when it doesn't answer: the person's own tunnel, else the service channel. A caller
-    /// that gets true must tell RestrictedAreaInitController how its request went.
-    static Task<bool> raiseServiceChannelForSignIn();
-
     /// Forgets the previous account, with the answers that are on their way to it, and keeps the session.
     /// completeSignIn() does this by itself where it is due.
     static void runAccountSwitchCleanup();

@@ -292,8 +292,8 @@ TEST_F(ConnectFlowTest, EachRefusalOfTheServiceGivesItsMessageAndEndsTheConnecti
 
 TEST_F(ConnectFlowTest, WithoutAnyConfigurationThePersonIsAskedForOne)
 {
-    for (const int refusal : {500, 403, 429}) {
-        service.troubles = {{.path = "/vpn/config", .status = refusal}};
+    for (const Trouble &trouble : {Trouble{.status = 403}, {.silent = true}}) {
+        service.troubles = {trouble};
         vpn().showPersonalConfigSheet = false;
         try {
             outcome(press());
@@ -308,6 +308,19 @@ TEST_F(ConnectFlowTest, WithoutAnyConfigurationThePersonIsAskedForOne)
         EXPECT_FALSE(vpn().showConnectFailedSheet);
     }
     EXPECT_TRUE(anomalies.contains("config_fetch_failed_gate_refused"));
+    EXPECT_TRUE(world.vpn.starts.isEmpty());
+}
+
+TEST_F(ConnectFlowTest, ARefusedConfigurationIsToldAsSuchAndCallsForNoChannel)
+{
+    service.lendServiceAccount();
+    for (const auto &[refusal, text] : {std::pair(503, "server_unavailable"), {429, "too_many_requests"}}) {
+        service.troubles = {{.path = "/vpn/config", .status = refusal}};
+        EXPECT_THROW(outcome(press()), APIError);
+        pass(120s, 2s);
+        EXPECT_EQ(vpn().displayStatus(), VPNStatus(VPNStatus::error, localized(text)));
+        EXPECT_FALSE(vpn().showPersonalConfigSheet || vpn().showConnectFailedSheet);
+    }
     EXPECT_TRUE(world.vpn.starts.isEmpty());
 }
 

@@ -1,6 +1,7 @@
 // The gate of the permission and the first setup, in real windows.
 
 #include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVIONE/popover/ConnectToggle.h"
 #include "TAVIONE/tests/FirstRunFixture.h"
 
 TEST_F(FirstRun, ARefusedPermissionMayBeGivenAtTheSecondTry)
@@ -111,4 +112,101 @@ TEST_F(FirstRun, ASkippedSetupIsDone)
     ASSERT_TRUE(passUntil([&] { return setup.sees(localized("skip")); }));
     setup.click(localized("skip"));
     EXPECT_TRUE(isSetUp() && windows.window(Main) && !windows.window(InitSetup));
+}
+
+namespace {
+
+/// Somebody who has just signed in on a new computer, by a door of their own.
+class NewComputer : public FirstRun {
+protected:
+    /// The troubles begin with the setup.
+    void signInBefore(const QList<Trouble> &troubles)
+    {
+        service.answered = [=, this, hasBegun = false]() mutable {
+            if (service.asked("/auth/verify-code") && !std::exchange(hasBegun, true))
+                service.troubles = troubles;
+        };
+        agree();
+        signInByCode(address);
+    }
+    /// Gives the account more devices than it may have, so that the sign-in brings no configuration either.
+    void crowdTheAccount()
+    {
+        auto &account = service.accounts.ofIdentity(Accounts::email, address, {});
+        for (int i = 0; i < Accounts::deviceLimit; ++i) {
+            Call call;
+            call.body["deviceId"] = QString::number(i);
+            service.accounts.enter(account, call);
+        }
+    }
+    Hands expectTheMainWindowAndNoChannel()
+    {
+        auto main = at(Main);
+        EXPECT_EQ(openWindows(), "Main");
+        EXPECT_TRUE(isSetUp() && isSignedIn());
+        EXPECT_TRUE(events("bundle_active").isEmpty());
+        return main;
+    }
+
+    const QString address = "robin@example.org";
+};
+
+} // namespace
+
+TEST_F(NewComputer, ARefusedConfigurationIsToldByTheFirstConnectAndCallsForNoChannel)
+{
+    service.lendServiceAccount();
+    crowdTheAccount();
+    signInBefore({});
+    auto main = expectTheMainWindowAndNoChannel();
+    main.click(localized("tap_to_connect"));
+    EXPECT_TRUE(passUntil([&] { return main.sees(localizedCount("device_limit_body_format", 6, 5)); }));
+    EXPECT_TRUE(world.vpn.starts.isEmpty());
+}
+
+TEST_F(NewComputer, AServiceInMaintenanceIsNoBlockedNetwork)
+{
+    service.lendServiceAccount();
+    crowdTheAccount();
+    signInBefore({{.path = "/vpn/config", .status = 503}});
+    auto main = expectTheMainWindowAndNoChannel();
+    main.click(localized("tap_to_connect"));
+    EXPECT_TRUE(passUntil([&] { return main.sees(localized("server_unavailable")); }));
+    EXPECT_TRUE(world.vpn.starts.isEmpty());
+}
+
+TEST_F(NewComputer, SlowAnswersDoNotOutlastTheOwnTunnel)
+{
+    signInBefore({{.delay = 6}});
+    expectTheMainWindowAndNoChannel();
+    EXPECT_TRUE(comesUpForThePerson());
+}
+
+TEST_F(NewComputer, ATunnelThatThePersonRaisesEndsAStuckSetup)
+{
+    crowdTheAccount();
+    signInBefore({{.silent = true}});
+    auto setup = at(InitSetup);
+    ASSERT_TRUE(passUntil([&] { return setup.sees(localized("mac_init_connect_hint")); }));
+
+    service.troubles.clear();
+    const auto &account = *service.accounts.find(Accounts::email, address);
+    service.accounts.removeDevice(account, service.accounts.devicesOf(account).first().id);
+    start(VPNManager::shared().connect());
+    at(Main);
+    EXPECT_EQ(openWindows(), "Main");
+    EXPECT_TRUE(isSetUp() && comesUpForThePerson());
+}
+
+TEST_F(NewComputer, ARefusalThroughTheChannelEndsIt)
+{
+    crowdTheAccount();
+    blockTheService();
+    agree();
+    signInByCode(address);
+    auto main = at(Main);
+    EXPECT_TRUE(isSetUp());
+    EXPECT_EQ(world.vpn.status(), TunnelStatus::disconnected);
+    main.click(localized("tap_to_connect"));
+    EXPECT_TRUE(passUntil([&] { return main.sees(localizedCount("device_limit_body_format", 6, 5)); }));
 }

@@ -346,6 +346,10 @@ TEST_F(Channel, ALostConfigurationOpensTheGateThreeTimesADay)
     };
     EXPECT_FALSE(allows(URLError::NotConnectedToInternet));
     EXPECT_EQ(lastDecision(), "config_lost_not_unreachable");
+    for (const auto &answer :
+         {APIError::httpError(503), APIError::serverError(429, {}), APIError::serverError(404, {}, "NO_PLAN"),
+          APIError::deviceLimitReached(5, 6), APIError(APIError::InvalidResponse)})
+        EXPECT_FALSE(ServiceChannelGate::allowsConfigLost(std::make_exception_ptr(answer))) << answer.what();
     for (const auto &[wait, isAllowed] :
          {std::pair{0s, true}, {899s, false}, {1s, true}, {900s, true}, {900s, false}, {24h - 2700s, true}}) {
         world.clock.jump(wait);

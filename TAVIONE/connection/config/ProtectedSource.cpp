@@ -2,6 +2,7 @@
 
 #include "Platform/tasks/Timing.h"
 #include "TAVICore/account/AccountEpoch.h"
+#include "TAVICore/api/APIError.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/configurations/SubscriptionAPI.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
@@ -31,7 +32,7 @@ Task<> upgradeProtectedSubscriptionFromAPI()
     co_await fetchProtectedSource();
 }
 
-Task<bool> fetchProtectedSource()
+Task<std::exception_ptr> fetchProtectedSource()
 {
     const AccountEpoch asked;
     const auto pick = latestPick();
@@ -39,15 +40,18 @@ Task<bool> fetchProtectedSource()
     QStringList configs;
     try {
         url = (co_await withTimeout(5s, api::fetchVPNConfig())).subscriptionUrl;
-        if (url)
-            configs = co_await api::fetchSubscriptionConfigs(*url);
+        if (!url)
+            throw APIError(APIError::InvalidResponse);
+        configs = co_await api::fetchSubscriptionConfigs(*url);
     } catch (const std::exception &) {
         // When only the address has come, the next refresh fetches the configurations from there.
-        if (!url)
+        if (!url) {
             AppLogger::subscription.info("macOS: API config fetch failed — keeping bundled config");
+            co_return std::current_exception();
+        }
     }
-    if (!url || !asked.isCurrent())
-        co_return false;
+    if (!asked.isCurrent())
+        co_return std::make_exception_ptr(TaskCancelled());
     auto &store = SubscriptionStore::shared();
     auto source = store.getProtectedSubscription();
     if (!source)
@@ -57,5 +61,5 @@ Task<bool> fetchProtectedSource()
         source->configStrings = configs;
     store.updateSubscription(*source);
     AppLogger::subscription.info("macOS: upgraded protected subscription from API");
-    co_return true;
+    co_return nullptr;
 }

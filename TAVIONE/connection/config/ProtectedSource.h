@@ -9,6 +9,6 @@ void ensureProtectedSource();
 /// Points an existing protected source at the account's own subscription, unless a block of entries is stored. Never
 /// throws: without an answer the source stays as it is.
 Task<> upgradeProtectedSubscriptionFromAPI();
-/// Points the protected source at the account's own subscription, making the source if there is none. False when the
-/// service named no subscription.
-Task<bool> fetchProtectedSource();
+/// Points the protected source at the account's own subscription, making the source if there is none. Returns why the
+/// service named no subscription, or null.
+Task<std::exception_ptr> fetchProtectedSource();

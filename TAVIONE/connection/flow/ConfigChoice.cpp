@@ -111,15 +111,14 @@ Task<ChosenConfig> ConfigChoice::fallBack(std::exception_ptr error, bool hasSkip
         AppLogger::vpn.info("Using file-cached TrustZuriru config (%ld chars)", file->size());
         co_return {*file, "file"};
     }
-    // The service has answered: its channel would only bring the same refusal.
-    if (isDeviceLimit(error))
-        std::rethrow_exception(error);
     if (storedPersonalConfig() || request_.profileSubscriptionUrl) {
         AnomalyReporter::report("config_fetch_failed_own_config_kept");
         AppLogger::vpn.error("Config fetch failed and this account has its OWN config — refusing to swap onto the "
                              "service account");
         std::rethrow_exception(error);
     }
+    if (!ServiceChannelGate::mayChange(error))
+        std::rethrow_exception(error);
     co_return co_await serviceChannel(error);
 }
 

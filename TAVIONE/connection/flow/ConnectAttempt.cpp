@@ -27,6 +27,7 @@
 #include "TAVIONE/connection/reports/ConnectReporter.h"
 #include "TAVIONE/connection/reports/ConnectionAnalytics.h"
 #include "TAVIONE/connection/reports/Facts.h"
+#include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/connection/traffic/TrafficWatch.h"
 
 namespace {
@@ -341,7 +342,7 @@ void ConnectAttempt::fail(const std::exception_ptr &error)
     if (!system || !system->isPermissionFailure()) {
         if (isDeviceLimit(error))
             manager_.recovery().burst.cut = {ConnectBurst::Cut::app, "device_limit"};
-        else if (system && !system->is(VPNError::connectionFailed))
+        else if (system ? !system->is(VPNError::connectionFailed) : !ServiceChannelGate::mayChange(error))
             manager_.recovery().burst.serviceTrouble = connectFailureText(error);
         manager_.setStatus({VPNStatus::error, connectFailureText(error)});
         manager_.reporter().trackConnectFailure("zuriru_start_failed", failureCode(error));

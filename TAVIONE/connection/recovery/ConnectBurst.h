@@ -65,7 +65,7 @@ struct ConnectBurst {
     bool isPressed = false;
     /// The entries were fetched anew after a walk in which none worked.
     bool hasRefetchedEntries = false;
-    /// Why the VPN service itself failed the latest attempt, for the person.
+    /// Why the VPN service failed the latest attempt, or the service refused its configuration, for the person.
     std::optional<QString> serviceTrouble;
 
     void beginAttempt(Origin by);

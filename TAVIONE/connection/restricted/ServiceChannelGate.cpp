@@ -15,7 +15,7 @@
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/reachability/ReachabilityProbe.h"
 #include "TAVIONE/connection/VPNManager.h"
-#include "TAVIONE/connection/config/StoredConfig.h"
+#include "TAVIONE/connection/config/PersonalConfig.h"
 #include "TAVIONE/connection/profile/TunnelProfile.h"
 #include "TAVIONE/connection/restricted/AuthPreflight.h"
 
@@ -131,6 +131,8 @@ Decision decideConfigLost(std::exception_ptr error)
         return {false, "config_lost_has_personal"};
     if (isTunnelUp())
         return {false, "config_lost_vpn_up"};
+    if (!ServiceChannelGate::mayChange(error))
+        return {false, "config_lost_not_unreachable"};
     if (const auto wrapper = errorAs<APIError>(error); wrapper && wrapper->underlyingURLError())
         error = std::make_exception_ptr(*wrapper->underlyingURLError());
     if (ReachabilityProbe::classify(error) != ReachabilityVerdict::unreachable)
@@ -178,6 +180,20 @@ const QStringList &textsOf(Purpose)
 bool ServiceChannelGate::allows(Purpose purpose)
 {
     return record(purpose, decide(purpose));
+}
+
+bool ServiceChannelGate::mayChange(const std::exception_ptr &failure)
+{
+    if (errorAs<ConfigListError>(failure))
+        return false;
+    const auto answer = errorAs<APIError>(failure);
+    if (!answer || answer->kind == APIError::NetworkError)
+        return true;
+    if (answer->kind != APIError::HttpError && answer->kind != APIError::ServerError)
+        return false;
+    // Any other refusal without the service's own code may be that of a filter on the way.
+    const int status = answer->httpStatusCode.value_or(0);
+    return !answer->serverCode && status != 401 && status != 429 && status / 100 != 5;
 }
 
 bool ServiceChannelGate::allowsConfigLost(const std::exception_ptr &error)

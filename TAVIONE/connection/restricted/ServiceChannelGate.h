@@ -16,6 +16,9 @@ struct ServiceChannelGate {
     };
 
     static bool allows(Purpose purpose);
+    /// Whether the service might say something else through the channel than it did to a request that failed. Its own
+    /// refusal is the same on every way, and no reason to raise a channel.
+    static bool mayChange(const std::exception_ptr &failure);
     /// Whether a signed-in person whose configuration fetch ended in this error may raise the channel. A yes counts as
     /// a raise.
     static bool allowsConfigLost(const std::exception_ptr &error);
