@@ -41,6 +41,7 @@ MacPermissionGateHost::MacPermissionGateHost()
 Task<> MacPermissionGateHost::presentGateAndWait()
 {
     const Promise<> passed = passed_.emplace();
+    hasFailed = false;
     MacWindowManager::shared().showGateWindow();
     co_await passed;
 }
@@ -54,7 +55,9 @@ void MacPermissionGateHost::complete()
 
 void MacPermissionGateHost::windowClosed()
 {
-    if (passed_)
+    if (passed_ && hasFailed)
+        passed_->fail(TaskCancelled());
+    else if (passed_)
         passed_->fail(VPNManagerError(VPNManagerError::permissionDenied));
     tellIfMissing();
 }

@@ -14,6 +14,9 @@ public:
 
     /// Closes the window as granted, and lets all who wait go on. Closing it in any other way counts as a refusal.
     void complete();
+    /// The profile could not be made for another reason than the person's no, which closing the window then isn't
+    /// either.
+    bool hasFailed = false;
 
 private:
     Task<> presentGateAndWait();

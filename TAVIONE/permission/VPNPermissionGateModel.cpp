@@ -59,6 +59,7 @@ Task<> VPNPermissionGateModel::request()
         ClientEventQueue::shared().track({.event = "permissions_gate_done", .state = "vpn_ok"});
         co_return MacPermissionGateHost::shared().complete();
     }
+    MacPermissionGateHost::shared().hasFailed = !isRefusal(failure);
     auto &service = SystemExtensionManager::shared();
     co_await service.activateExtension();
     if (!service.isInstalled)

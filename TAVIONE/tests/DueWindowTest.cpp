@@ -172,7 +172,8 @@ TEST_F(DueWindow, TheGateBlamesNobodyForAFullDisk)
 {
     launchAndOpen();
     world.vpn.failingCalls["save"] = VPNError(VPNError::storageFailed, "no space left");
-    windows.showGateWindow();
+    auto main = at(Main);
+    main.click(localized("tap_to_connect"));
     auto gate = at(Gate);
     for (int tries = 0; tries < 2; ++tries) {
         gate.click(localized("vpn_gate_agree"));
@@ -180,11 +181,15 @@ TEST_F(DueWindow, TheGateBlamesNobodyForAFullDisk)
         EXPECT_TRUE(gate.sees(localized("vpn_profile_not_stored")));
         EXPECT_FALSE(gate.sees(localized("vpn_gate_denied")));
     }
-    EXPECT_FALSE(VPNManager::shared().permissionDenied || VPNManager::shared().requiresVPNPermission);
+    closeByHand(Gate);
+    pass(2s);
+    EXPECT_TRUE(main.sees(localized("vpn_profile_not_stored")));
+    EXPECT_FALSE(main.sees(localized("vpn_permission_required_title")));
 
     world.vpn.failingCalls.clear();
-    gate.click(localized("vpn_gate_agree"));
-    EXPECT_TRUE(passUntil([&] { return !windows.window(Gate); }));
+    main.click(localized("retry"));
+    allowTheVPN();
+    EXPECT_TRUE(comesUpForThePerson());
 }
 
 TEST_F(GuestPrompt, WithoutATrayItFollowsTheMainWindow)
