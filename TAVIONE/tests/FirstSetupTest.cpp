@@ -209,4 +209,8 @@ TEST_F(NewComputer, ARefusalThroughTheChannelEndsIt)
     EXPECT_EQ(world.vpn.status(), TunnelStatus::disconnected);
     main.click(localized("tap_to_connect"));
     EXPECT_TRUE(passUntil([&] { return main.sees(localizedCount("device_limit_body_format", 6, 5)); }));
+    pass(10s);
+    EXPECT_EQ(world.vpn.status(), TunnelStatus::disconnected);
+    const auto &vpn = VPNManager::shared();
+    EXPECT_FALSE(vpn.showPersonalConfigSheet || vpn.showConnectFailedSheet);
 }

@@ -10,12 +10,14 @@
 #include "TAVICore/tunnel/ServiceChannel.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
+#include "TAVIONE/connection/ConnectFailureText.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/config/PersonalConfig.h"
 #include "TAVIONE/connection/entries/EntryChooser.h"
 #include "TAVIONE/connection/flow/ConnectFlow.h"
 #include "TAVIONE/connection/profile/TunnelProfile.h"
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
+#include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/network/NetworkPolicyStore.h"
 
 /// Tells for reports which generation of the service account's credentials a text carries.
@@ -298,9 +300,11 @@ Task<> ServiceChannel::fetchLostConfig(int generation)
     auto &flow = manager_.flow();
     co_await manager_.waitForStatus(VPNStatus::connected, 30s);
     const auto deadline = Clock::shared().uptime() + 60s;
+    std::exception_ptr failure;
     while (flow.isUndisturbedSince(generation) && manager_.status.get() == VPNStatus::connected
            && Clock::shared().uptime() < deadline) {
-        if (co_await manager_.config().fetchPersonalConfigThroughServiceChannel())
+        failure = co_await manager_.config().fetchPersonalConfigThroughServiceChannel();
+        if (!failure || !ServiceChannelGate::mayChange(failure))
             break;
         co_await sleep(4s);
     }
@@ -321,6 +325,12 @@ Task<> ServiceChannel::fetchLostConfig(int generation)
     co_await manager_.waitForStatus(VPNStatus::disconnected, 12s);
     if (!flow.isUndisturbedSince(generation))
         co_return;
-    manager_.raisePersonalConfigSheet();
-    manager_.recovery().giveUp({.reason = "config_lost_failed"});
+    Defeat defeat{.reason = "config_lost_failed"};
+    if (ServiceChannelGate::mayChange(failure)) {
+        manager_.raisePersonalConfigSheet();
+    } else {
+        defeat.shown = Defeat::error;
+        defeat.errorText = connectFailureText(failure);
+    }
+    manager_.recovery().giveUp(defeat);
 }

@@ -208,27 +208,29 @@ Task<std::optional<QString>> PersonalConfig::fetchFreshPersonalConfig(QString la
     co_return std::nullopt;
 }
 
-Task<bool> PersonalConfig::fetchPersonalConfigThroughServiceChannel()
+Task<std::exception_ptr> PersonalConfig::fetchPersonalConfigThroughServiceChannel()
 {
     auto &channel = manager_.channel();
     if (storedPersonalConfig() || manager_.entries().currentEntryPick()) {
         co_await channel.closeServiceChannel("personal_config_already_present");
-        co_return true;
+        co_return nullptr;
     }
     if (std::exchange(isObtaining_, true))
-        co_return false;
+        co_return std::make_exception_ptr(TaskCancelled());
+    auto failure = std::make_exception_ptr(ConfigListError(ConfigListError::noLink));
     try {
         storePersonalConfig((co_await withTimeout(channelFetchLimit, fetchVPNConfig("obtain_personal"))).config);
     } catch (...) {
-        AppLogger::vpn.info("No personal config through the service channel: %s", std::current_exception());
+        failure = std::current_exception();
+        AppLogger::vpn.info("No personal config through the service channel: %s", failure);
     }
-    const bool isObtained = storedPersonalConfig().has_value();
-    if (isObtained) {
+    if (storedPersonalConfig()) {
+        failure = nullptr;
         channel.insurance.clearFetchCooldown();
         co_await channel.closeServiceChannel("personal_config_received").ended();
     }
     isObtaining_ = false;
-    co_return isObtained;
+    co_return failure;
 }
 
 void PersonalConfig::personalConfigReceived(const QString &uri)

@@ -62,8 +62,9 @@ public:
     Task<ServedConfig> loadConfig(QString profileURL);
     /// Fetches a configuration to replace the stored one. Nothing when none is stored, or no personal one came.
     Task<std::optional<QString>> fetchFreshPersonalConfig(QString label);
-    /// Gets the configuration while the service channel is up, and leaves the channel. False when there is none.
-    Task<bool> fetchPersonalConfigThroughServiceChannel();
+    /// Gets the configuration while the service channel is up, and leaves the channel. Returns why there is none, or
+    /// null.
+    Task<std::exception_ptr> fetchPersonalConfigThroughServiceChannel();
 
     /// Stores a personal configuration that came along with a sign-in.
     void personalConfigReceived(const QString &uri);
