@@ -5,6 +5,7 @@
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/protection/DNSProtectionState.h"
 #include "TAVIONE/configurations/ConfigImport.h"
+#include "TAVIONE/connection/AutoConnect.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/locations/VPNLocationModel.h"
 #include "TAVIONE/popover/ConnectToggle.h"
@@ -48,6 +49,7 @@ protected:
         starts.removeDuplicates();
         EXPECT_EQ(starts, QStringList{own});
         EXPECT_EQ(shown(), VPNStatus::connected);
+        EXPECT_FALSE(logged("askReplacement: server")) << "another node is asked for";
     }
 
     QStringList starts;
@@ -55,6 +57,17 @@ protected:
 };
 
 } // namespace
+
+TEST_P(OwnSource, EveryConnectThatStandsForAPressTakesIt)
+{
+    ConnectToggle::shared().connectAgain();
+    ASSERT_TRUE(passUntilShown(VPNStatus::connected));
+    vpn().disconnect(true);
+    pass(5s);
+    outcome(AutoConnect::onceIfNeeded());
+    ASSERT_TRUE(passUntilShown(VPNStatus::connected));
+    EXPECT_EQ(starts, QStringList({own, own}));
+}
 
 TEST_P(OwnSource, AReconnectForNewRulesKeepsIt)
 {
@@ -106,7 +119,7 @@ TEST_P(OwnSource, AWalkAndAWaitForTheNetworkKeepIt)
     expectAnotherStart();
 }
 
-TEST_P(OwnSource, ASilentOneIsRaisedAgainAndNoOtherNodeIsAskedFor)
+TEST_P(OwnSource, ASilentOneIsRaisedAgain)
 {
     connectWithIt();
     nodes["nl-ams.localhost"] = Node::isSilent;
@@ -115,7 +128,6 @@ TEST_P(OwnSource, ASilentOneIsRaisedAgainAndNoOtherNodeIsAskedFor)
     nodes.clear();
     layTroubles();
     expectAnotherStart();
-    EXPECT_TRUE(events("replacement_requested").isEmpty());
 }
 
 INSTANTIATE_TEST_SUITE_P(Entries, OwnSource, testing::Bool());

@@ -2,7 +2,6 @@
 
 #include "Platform/json/Json.h"
 #include "Platform/tasks/Timing.h"
-#include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/catalogue/SignedVPNEntries.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/events/ClientEventQueue.h"
@@ -207,7 +206,7 @@ void TunnelRecovery::tell(const Defeat &defeat)
 void TunnelRecovery::ownAttemptBegan(const ConnectRequest &request)
 {
     // The service channel is raised for a caller that waits for it, and is no wish to be connected.
-    if (!isServiceAccountConfig(request.profileSubscriptionUrl.value_or("")))
+    if (!request.serviceChannelAuthorized)
         noteStart();
     if (request.isPress())
         attemptBegan(Origin::press);
