@@ -75,9 +75,14 @@ VPNAnswer VPNService::perform(const VPNRequest &request)
 Task<> VPNService::addWithPermission(VPNSettings settings, PermissionRequest asker, Tunnel::Reply reply)
 {
     try {
-        // All who come while the person thinks wait for the same answer.
-        if (!question_.isRunning())
+        // A program that was started anew while the person thinks waits for the same answer, and any other for its own.
+        const std::pair subject{settings.name, settings.provider};
+        while (question_.isRunning() && subject_ != subject)
+            co_await question_.ended();
+        if (!question_.isRunning()) {
+            subject_ = subject;
             question_ = surroundings_.askPermission({asker.program, asker.language, settings.name});
+        }
         if (!co_await question_)
             throw VPNError(VPNError::configurationReadWriteFailed, "permission denied");
         // A program that was started anew meanwhile has asked twice for one profile.

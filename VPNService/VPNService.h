@@ -39,7 +39,9 @@ private:
     Tunnel tunnel_;
     /// Gone from the end of the session on.
     std::optional<OnDemand> onDemand_;
+    /// The question that the person sees, and the name and provider that it is about.
     Task<bool> question_;
+    std::pair<QString, QString> subject_;
     Promise<> ended_;
     TaskOwner tasks_;
 };

@@ -44,9 +44,35 @@ TEST(ProfilesTest, OnlyTheFirstNeedsPermission)
     settle();
     EXPECT_EQ(vpn.connection(first.result()).status.get(), TunnelStatus::disconnected);
 
+    vpn.answer(true);
+    await(second);
     await(vpn.save(named("a")));
     EXPECT_EQ(namesIn(await(vpn.loadAll())), (QStringList{"b", "c", "a"}));
-    EXPECT_EQ(vpn.questions, 2);
+    EXPECT_EQ(vpn.questions, 3);
+}
+
+TEST(ProfilesTest, AnAnswerCountsOnlyForTheProfileThatTheQuestionNames)
+{
+    TestWorld world;
+    auto &vpn = world.vpn;
+    vpn.permission.reset();
+    const auto ours = start(vpn.save(named("ours")));
+    settle();
+    auto posing = named("ours");
+    posing.name = "posing";
+    const QList others{start(vpn.save(named("theirs"))), start(vpn.save(posing))};
+    settle();
+    EXPECT_EQ(vpn.questions, 1) << "one at a time";
+    vpn.answer(true);
+    EXPECT_EQ(await(ours).name, "ours");
+    for (const auto *name : {"theirs", "posing"}) {
+        settle();
+        EXPECT_EQ(vpn.lastQuestion.profile, name);
+        vpn.answer(false);
+    }
+    for (const auto &other : others)
+        EXPECT_EQ(codeOf(other), 5);
+    EXPECT_EQ(namesIn(await(vpn.loadAll())), QStringList{"ours"});
 }
 
 TEST(ProfilesTest, SavesThatWaitedForOneQuestionAndNameOneProviderGetOneProfile)
