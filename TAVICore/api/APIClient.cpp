@@ -118,8 +118,7 @@ Request APIClient::stamp(Request request, const APIOptions &options) const
     if (VPNEntries::shared().enabled)
         headers.add("X-TAVI-Client-Caps", "entries-v1");
 
-    // Who asks is for the service's own hosts alone, and for nobody who listens.
-    if (url.scheme() != "https" || !APIHosts::shared().isAPIHost(url.host(QUrl::FullyEncoded)))
+    if (!APIHosts::isConfidential(request.url))
         return request;
     const auto deviceId = SharedAuthKeychain::getOrCreateDeviceId();
     if (!SharedAuthKeychain::isDeviceIdProvisional())

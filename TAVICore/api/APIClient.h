@@ -80,6 +80,8 @@ private:
         struct Failure {
             Seconds at;
             bool isRejection;
+            /// One of those who waited for the refresh has told that the session has ended.
+            bool isTold = false;
         };
         AccountEpoch epoch;
         std::optional<Seconds> succeededAt;

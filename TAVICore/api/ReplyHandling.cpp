@@ -9,7 +9,7 @@
 /// What anybody else says of the token counts for nothing.
 static bool isOfTheService(const Response &response)
 {
-    return !response.isAnonymous && response.url.startsWith("https:") && APIHosts::isOwnHost(hostOf(response.url));
+    return !response.isAnonymous && APIHosts::isConfidential(response.url);
 }
 
 Task<Response> APIClient::exchange(Request request, APIOptions options)

@@ -48,17 +48,21 @@ Task<bool> APIClient::recover(Response refused, std::optional<QString> token, bo
     // Whoever signs in has a limit of their own, which a repetition must still meet.
     const auto patience = options->signsIn ? 5s : 12s;
     auto verdict = judge(refused, token);
-    if (verdict == Verdict::Refresh && !isRepeat)
+    const bool waits = verdict == Verdict::Refresh && !isRepeat;
+    if (waits)
         verdict = co_await refreshTokenCoalesced(patience) ? Verdict::Repeat : judge(refused, token);
     if (options->signsIn && verdict != Verdict::Repeat) {
         options->requiresAuth = isRepeat || !token || !leavesTokenOut(verdict, *options);
         co_return !options->requiresAuth;
     }
-    if (verdict == Verdict::TokenIsDead) {
+    if (verdict != Verdict::TokenIsDead)
+        co_return verdict == Verdict::Repeat && !isRepeat;
+    auto &failure = refreshes().failure;
+    if (!waits || !failure || !std::exchange(failure->isTold, true)) {
         AppLogger::auth.warning("TAVI-AUTHDROP: 401 on %@ → authTokenExpired", QUrl(refused.url).path());
         signalSessionExpired();
     }
-    co_return verdict == Verdict::Repeat && !isRepeat;
+    co_return false;
 }
 
 /// Whether a sign-in that was refused with the stored token goes out without: that must not stand in the way of who

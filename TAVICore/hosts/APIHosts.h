@@ -52,6 +52,9 @@ public:
     bool isAPIHost(const QString &host) const;
     /// The same, for SessionOptions.
     static bool isOwnHost(const QString &host) { return shared().isAPIHost(host); }
+    /// Whether a request to this address may say who asks, and its answer be believed: that is for the service's own
+    /// hosts alone, and for nobody who listens.
+    static bool isConfidential(const QString &url) { return QUrl(url).scheme() == "https" && isOwnHost(hostOf(url)); }
     /// All hosts but the main one are reached with TLS 1.2 at most, whose first message is short.
     bool needsShortHello(const QString &host) const;
 

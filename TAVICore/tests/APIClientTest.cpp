@@ -118,6 +118,18 @@ TEST_F(APIClientTest, OnlyARefusedRefreshEndsTheSession)
     }
 }
 
+TEST_F(APIClientTest, AllWhoWaitedForARefusedRefreshEndTheSessionOnce)
+{
+    onRefresh = {.status = 403, .delay = 1s};
+    const QList calls{start(api::fetchUserDevices()), start(api::fetchUserDevices()), start(api::fetchUserDevices())};
+    ASSERT_TRUE(waitUntil([&] { return refreshes == 1 && service.requests.size() == 4; }));
+    world.advance(1s);
+    for (const auto &call : calls)
+        EXPECT_EQ(errorOf(call)->httpStatusCode, 401);
+    settle();
+    EXPECT_EQ(expiries, 1);
+}
+
 TEST_F(APIClientTest, ARefreshIsOfItsSessionAlone)
 {
     onRefresh.delay = 2s;

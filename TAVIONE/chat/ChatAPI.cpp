@@ -7,6 +7,7 @@
 #include "TAVICore/brand/BrandInfo.h"
 #include "TAVICore/brand/ServiceSites.h"
 #include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVICore/hosts/APIHosts.h"
 #include "TAVIONE/chat/ChatLinks.h"
 
 JSON_FIELDS(ChatResponse, success, response, error)
@@ -37,7 +38,8 @@ Task<ChatAnswer> performChatRequest(QString message, QString sessionId)
     request.headers.set("Content-Type", "application/json");
     request.headers.set("User-Agent", "TAVIONE-VPN-iOS/1.0");
     BrandInfo::stampAppBundle(request);
-    const auto token = APIClient::shared().getAuthToken().value_or("");
+    // "APIOrigin" may name a host without pins.
+    const auto token = APIHosts::isConfidential(request.url) ? APIClient::shared().getAuthToken().value_or("") : "";
     if (!token.isEmpty())
         request.headers.set("Authorization", "Bearer " + token);
 

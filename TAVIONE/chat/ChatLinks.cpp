@@ -79,7 +79,8 @@ std::optional<QString> ChatLinks::userName(const std::optional<QString> &name)
 {
     static const QRegularExpression markup(R"([\x00-\x1f\x7f<>`{}\[\]\\])");
     static const QRegularExpression beginning(R"(\A\X{0,60})");
-    static const QRegularExpression madeUp(R"(@|\A(user_|light_|deleted_|guest|anonymous|apple user|google user))");
+    static const QRegularExpression madeUp(
+        R"(@|\A(user_|light_|gift_|deleted_|guest|anonymous|apple user|google user))");
     static const QRegularExpression letter(R"(\p{L})");
     static const QRegularExpression number(R"(\p{N})");
 

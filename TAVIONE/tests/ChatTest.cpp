@@ -79,6 +79,7 @@ TEST_F(ChatTest, OnlyARealNameIsPassedOn)
                                                  {QString(70, 'a'), QString(60, 'a')},
                                                  {"An12", ""},
                                                  {"User_17", ""},
+                                                 {"gift_ada", ""},
                                                  {"GUEST", ""},
                                                  {"a@b.example", ""},
                                                  {"", ""}};
@@ -127,6 +128,20 @@ TEST(ChatRequestTest, ItSaysWhoAsksAndEveryReplyBecomesOneMessage)
     EXPECT_EQ(body["message"].toString() + body["language"].toString() + body["userName"].toString(), "helloenAda");
     EXPECT_EQ(body["sessionId"].toString(), Defaults::standard().get<QString>("aiChatSessionId"));
     EXPECT_EQ(events[events.size() - 2].context["chars"], 5);
+}
+
+TEST(ChatRequestTest, AHostWithoutPinsIsNotToldWhoAsks)
+{
+    TestWorld world;
+    const DevService service;
+    TestServer assistant(service.authority.issue({"assistant.example"}));
+    world.network.names["assistant.example"] = {QHostAddress::LocalHost};
+    Program::shared().settings["APIOrigin"] = assistant.url("", "assistant.example");
+    APIClient::shared().saveAuthToken("token");
+    send("hello");
+    ASSERT_TRUE(waitUntil([] { return !chat().isLoading(); }));
+    ASSERT_EQ(assistant.requests.size(), 1);
+    EXPECT_EQ(assistant.requests.first().headers.value("Authorization"), QString());
 }
 
 TEST_F(ChatTest, TheHistoryIsPrunedWhenItIsLoaded)
@@ -194,5 +209,5 @@ TEST_F(ChatTest, AnAnswerOutlivesItsWindowAndItsLinkOpensByKeyboard)
     hands.press(Qt::Key_Backtab);
     hands.press(Qt::Key_Tab);
     hands.press(Qt::Key_Return);
-    EXPECT_EQ(world.desktop.opened, QStringList{service.origin() + "/dev/cabinet"});
+    EXPECT_EQ(world.desktop.takeVisited(), QStringList{service.origin() + "/dev/cabinet"});
 }
