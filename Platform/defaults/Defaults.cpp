@@ -30,6 +30,12 @@ Defaults &DefaultsSuites::open(const QString &name)
     return suites_.try_emplace(name, file, [this] { isRefused = true; }).first->second;
 }
 
+void DefaultsSuites::eraseTraces()
+{
+    for (auto &[name, defaults] : suites_)
+        defaults.eraseTraces();
+}
+
 Defaults::Defaults(const QString &file, std::function<void()> refused) : file_(file), refused_(std::move(refused))
 {
     if (file_.isRefused())

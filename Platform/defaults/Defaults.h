@@ -61,6 +61,8 @@ public:
         return work();
     }
 
+    void eraseTraces() { file_.eraseTraces(); }
+
 private:
     class Step {
     public:
@@ -100,6 +102,8 @@ public:
     explicit DefaultsSuites(Place place = OnDisk) : place_(place) {}
 
     Defaults &open(const QString &name);
+    /// Leaves nothing on the disk of what was removed from them.
+    void eraseTraces();
 
     /// Becomes true when the disk refuses one of them: the person should know that nothing is kept.
     Published<bool> isRefused;

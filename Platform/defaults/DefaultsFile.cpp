@@ -31,9 +31,14 @@ void bindKey(sqlite3_stmt *statement, const QString &key)
     sqlite3_bind_text16(statement, 1, key.utf16(), int(key.size() * 2), SQLITE_STATIC);
 }
 
+QString damagedName(const QString &path)
+{
+    return path + ".damaged";
+}
+
 } // namespace
 
-DefaultsFile::DefaultsFile(const QString &path)
+DefaultsFile::DefaultsFile(const QString &path) : path_(path)
 {
     int result = open(path);
     if (isDamage(result))
@@ -91,7 +96,7 @@ int DefaultsFile::openInPlaceOfDamaged(const QString &path)
         return result;
     qWarning("Settings are damaged, and begun anew: %s", qPrintable(path));
     sqlite3_close(std::exchange(database_, nullptr));
-    Files::move(path, path + ".damaged");
+    Files::move(path, damagedName(path));
     Files::remove(path + "-wal");
     Files::remove(path + "-shm");
     return open(path);
@@ -168,6 +173,14 @@ void DefaultsFile::unlock()
 {
     if (!sqlite3_get_autocommit(database_))
         run(rollback_);
+}
+
+void DefaultsFile::eraseTraces()
+{
+    Files::remove(damagedName(path_));
+    const int result = sqlite3_wal_checkpoint_v2(database_, nullptr, SQLITE_CHECKPOINT_TRUNCATE, nullptr, nullptr);
+    if (result != SQLITE_OK)
+        qWarning("Settings: removed values stay in the log for now: %s", sqlite3_errstr(result));
 }
 
 void DefaultsFile::Finalize::operator()(sqlite3_stmt *statement) const

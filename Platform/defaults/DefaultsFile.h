@@ -22,6 +22,10 @@ public:
     bool commit(const QHash<QString, QVariant> &values);
     void unlock();
 
+    /// Frees the disk of values that were removed: until then they stand in the write-ahead log, and for ever in a
+    /// damaged file that was set aside.
+    void eraseTraces();
+
     /// Whether the disk has refused the file, or the latest write.
     bool isRefused() const { return isCopy_ || isWriteRefused_; }
 
@@ -37,6 +41,7 @@ private:
     Statement prepare(const char *sql) const;
     bool run(const Statement &statement);
 
+    const QString path_;
     sqlite3 *database_ = nullptr;
     Statement version_, select_, insert_, delete_, begin_, commit_, rollback_;
     bool isCopy_ = false;

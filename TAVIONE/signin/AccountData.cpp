@@ -3,6 +3,7 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/values/Messages.h"
+#include "Platform/world/World.h"
 #include "TAVICore/account/AccountCaches.h"
 #include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/account/OfflineAccountCache.h"
@@ -24,6 +25,14 @@
 #include "TAVIONE/protection/DNSProtectionModel.h"
 #include "TAVIONE/statistics/StatisticsDiskCache.h"
 #include "TAVIONE/widget/VPNWidgetSnapshotWriter.h"
+
+/// The rest of a sign-out removes more meanwhile.
+static Task<bool> eraseTracesAfter(Task<bool> profileIsEmpty)
+{
+    co_await profileIsEmpty.ended();
+    World::shared<DefaultsSuites>().eraseTraces();
+    co_return profileIsEmpty.result();
+}
 
 TaskOwner::Started<bool> forgetAccountData()
 {
@@ -55,7 +64,7 @@ TaskOwner::Started<bool> forgetAccountData()
     AIChatViewModel::shared().forget();
     Defaults::standard().removeAll({"user_id", "user_email", "lastSpeedTestResult", "speedTestHistory",
                                     "cloudflareInfo", "aiChatMessages", "aiChatSessionId"});
-    return profileIsEmpty;
+    return start(eraseTracesAfter(profileIsEmpty));
 }
 
 void AccountArrival::fetchAccountData()

@@ -89,14 +89,6 @@ protected:
     QStringList tracesOf(const QString &text) const
     {
         QStringList places;
-        for (const auto &path : filesIn({config_.path()}).filter(QRegularExpression("sqlite$"))) {
-            // The last program to end does the same.
-            sqlite3 *database = nullptr;
-            sqlite3_open(qPrintable(path), &database);
-            sqlite3_exec(database, "SELECT 1 FROM defaults; PRAGMA wal_checkpoint(TRUNCATE)", nullptr, nullptr,
-                         nullptr);
-            sqlite3_close(database);
-        }
         for (const auto &path :
              filesIn({config_.path(), Files::shared().library(), Files::shared().cache(), *AppGroup::file(".")})) {
             if (Files::read(path)->replace('\0', "").contains(text.toUtf8()))
@@ -104,6 +96,8 @@ protected:
         }
         return places;
     }
+
+    QString configFolder() const { return config_.path(); }
 
     std::optional<Hands> hands;
 
@@ -211,6 +205,7 @@ TEST_F(SignInWindow, GoogleGoesThroughOnePageOfTheBrowser)
 
     click("auth_google_title");
     ASSERT_TRUE(comesToShow(localized("auth_continue_in_browser")));
+    EXPECT_FALSE(world.desktop.opened.last().contains("state=")) << "every user of the computer can read it";
     Session browser;
     const QString page = await(browser.send({.url = QUrl(world.desktop.opened.last()).toEncoded()})).body;
     const auto back = await(browser.send({.url = page.section('"', 1, 1).replace("&amp;", "&")}));
@@ -366,6 +361,8 @@ TEST_F(SignInWindow, NothingOfOnePersonIsLeftForTheNext)
     const QStringList secrets{ann, *KeychainHelper::shared().getToken(), *storedPersonalConfig(),
                               service.accounts.find(Accounts::email, ann)->configToken};
     ASSERT_FALSE(tracesOf(ann).isEmpty());
+    for (const auto &defaults : filesIn({configFolder()}).filter(QRegularExpression("sqlite$")))
+        Files::replace(defaults + ".damaged", ann.toUtf8());
 
     signOut();
     EXPECT_TRUE(passUntilShown(VPNStatus::disconnected));
