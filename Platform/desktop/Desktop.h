@@ -1,6 +1,9 @@
 #pragma once
 
+#include "Platform/time/Clock.h"
 #include "Platform/values/Published.h"
+
+class LoopbackPage;
 
 /// What the person's desktop does for the program, and how it wants things to be. A test sees in its
 /// TestDesktop what was opened and copied.
@@ -12,6 +15,9 @@ public:
     /// Opens a page of the web, or a link in one of our own schemes, with the person's program for it.
     /// False when that failed, and for any other text: it might start anything.
     bool open(const QString &link);
+    /// The same for a web link that may hold a key: other users of the computer can read what the browser is started
+    /// with, and find only the address of a LoopbackPage there.
+    bool openPrivately(const QString &link);
     QStringList ownSchemes;
     /// Begins a mail to the address of a "mailto:" link; false for any other text.
     bool writeMail(const QString &link);
@@ -29,4 +35,8 @@ public:
 
 protected:
     virtual bool openChecked(const QUrl &url) = 0;
+
+private:
+    std::shared_ptr<LoopbackPage> page_;
+    Timer pageEnd_;
 };

@@ -5,8 +5,12 @@
 /// A desktop that only remembers what it was asked to do.
 class TestDesktop : public Desktop {
 public:
+    /// What the person's programs were started with, which other users of the computer can read too.
     QStringList opened;
     QString copied;
+
+    /// Where the person's browser has got to since the last look: what was opened, or the link behind it.
+    QStringList takeVisited();
 
     void copy(const QString &text) override { copied = text; }
 

@@ -26,13 +26,11 @@ protected:
     {
         const auto signIn = start(idTokenFromBrowser({"https://provider.example/auth", provider.url("/token"), "us"}));
         settle();
+        question = QUrlQuery(QUrl(world.desktop.takeVisited().value(0)));
         nonce = asked("nonce");
         return signIn;
     }
-    QString asked(const QString &name) const
-    {
-        return QUrlQuery(QUrl(world.desktop.opened.last())).queryItemValue(name, QUrl::FullyDecoded);
-    }
+    QString asked(const QString &name) const { return question.queryItemValue(name, QUrl::FullyDecoded); }
     int knock(const QString &query) { return await(browser.send({.url = asked("redirect_uri") + '?' + query})).status; }
 
     TestWorld world;
@@ -40,6 +38,7 @@ protected:
     TestServer provider{authority.issue({"localhost"})};
     Session browser;
     QString audience = "us", nonce;
+    QUrlQuery question;
 };
 
 } // namespace

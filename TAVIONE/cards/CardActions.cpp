@@ -45,7 +45,7 @@ Task<> openCabinet(QString source)
         if (link.isEmpty())
             co_return AppLogger::app.error("[Cards] Cabinet link came back empty");
         AppLogger::app.info("[Cards] Opening personal cabinet via one-time link");
-        Desktop::shared().open(link);
+        Desktop::shared().openPrivately(link);
     } catch (const APIError &error) {
         AppLogger::app.error("[Cards] Failed to mint cabinet link: %@", error.what());
     }
@@ -64,7 +64,7 @@ Task<> openSiteViaOneTimeLink(QUrl page)
     } catch (const APIError &error) {
         AppLogger::app.error("[Cards] Failed to mint site link: %@ — opening the page as is", error.what());
     }
-    Desktop::shared().open(link.isEmpty() ? page.toString(QUrl::FullyEncoded) : link);
+    Desktop::shared().openPrivately(link.isEmpty() ? page.toString(QUrl::FullyEncoded) : link);
 }
 
 } // namespace
@@ -85,7 +85,7 @@ void CardActions::handleCardCTA(const MobileCardCTA &cta)
     else if (isServiceWebsiteURL(url) && brand.code != "proxy")
         tasks_.start(openSiteViaOneTimeLink(url));
     else if (url.scheme() == "https" || url.scheme() == "http")
-        Desktop::shared().open(cta.value);
+        Desktop::shared().openPrivately(cta.value);
     else
         post(LinkArrived{cta.value});
 }

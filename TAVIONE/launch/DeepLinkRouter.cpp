@@ -34,5 +34,5 @@ void DeepLinkRouter::handle(const QString &link)
     if (scheme == BrandConfig::current().urlScheme)
         route(host, parts.captured(3));
     else if (scheme == "http" || scheme == "https")
-        Desktop::shared().open(link);
+        Desktop::shared().openPrivately(link);
 }

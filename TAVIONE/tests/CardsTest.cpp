@@ -129,7 +129,8 @@ TEST_F(CardsTest, OwnPagesOpenSignedIn)
         answer = {.body = reply};
         CardActions::shared().handleCardCTA(cta);
         ASSERT_TRUE(waitUntil([&] { return !world.desktop.opened.isEmpty(); }));
-        EXPECT_EQ(world.desktop.opened.takeFirst(), opened);
+        EXPECT_FALSE(world.desktop.opened.first().contains("t=")) << "every user of the computer can read it";
+        EXPECT_EQ(world.desktop.takeVisited(), QStringList{opened});
         EXPECT_EQ(requests.last().body, asked);
     }
 }
@@ -138,8 +139,7 @@ TEST_F(CardsTest, OtherPagesOpenAsTheyAreAndNoStaleSignInOpens)
 {
     for (const auto *value : {"", "words", "HTTP://own.example/", "https://own.example.evil.com/", "file:///bin/sh"})
         CardActions::shared().handleCardCTA({.action = "deeplink", .value = value});
-    EXPECT_EQ(std::exchange(world.desktop.opened, {}),
-              (QStringList{"http://own.example/", "https://own.example.evil.com/"}));
+    EXPECT_EQ(world.desktop.takeVisited(), (QStringList{"http://own.example/", "https://own.example.evil.com/"}));
 
     answer = {.body = R"({"success":true,"url":"https://my.own.example/in"})", .delay = 1s};
     const auto opening = CardActions::shared().openCabinetViaOneTimeLink("tile");

@@ -263,7 +263,7 @@ TEST_F(LaunchTest, LinksOpenWhatTheyNameAndNothingElse)
     };
     for (const auto &[link, opens] : links) {
         DeepLinkRouter::handle(link);
-        EXPECT_EQ(openWindows() + std::exchange(world.desktop.opened, {}).join(' '), opens) << link.toStdString();
+        EXPECT_EQ(openWindows() + world.desktop.takeVisited().join(' '), opens) << link.toStdString();
         for (const auto kind : {Main, ServerPicker, Settings})
             windows.close(kind);
     }

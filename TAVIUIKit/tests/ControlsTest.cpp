@@ -165,13 +165,13 @@ TEST(Controls, ReturnOpensTheLinkThatTabHasReached)
         scene.press(Qt::Key_Tab);
         scene.press(Qt::Key_Return);
     }
-    EXPECT_EQ(scene.world().desktop.opened,
+    EXPECT_EQ(scene.world().desktop.takeVisited(),
               QStringList({"https://a.example", "https://b.example/?c&d", "https://c.example"}));
     scene.press(Qt::Key_A, Qt::ControlModifier);
     EXPECT_EQ(scene.view().activeFocusItem()->property("selectedText").toString(),
               "<img src='/etc/passwd'> &amp; help");
     scene.click(QPoint(10, 8));
-    EXPECT_EQ(scene.world().desktop.opened.value(3), "https://a.example");
+    EXPECT_EQ(scene.world().desktop.takeVisited(), QStringList{"https://a.example"});
 }
 
 TEST(Controls, AButtonWithRoomKeepsAWordOnOneLineInEveryScript)

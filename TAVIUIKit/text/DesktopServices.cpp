@@ -7,6 +7,11 @@ void DesktopServices::open(const QString &link)
     Desktop::shared().open(link);
 }
 
+void DesktopServices::openPrivately(const QString &link)
+{
+    Desktop::shared().openPrivately(link);
+}
+
 void DesktopServices::copy(const QString &text)
 {
     Desktop::shared().copy(text);

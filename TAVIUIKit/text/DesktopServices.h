@@ -11,5 +11,6 @@ class DesktopServices : public QObject {
 
 public:
     Q_INVOKABLE static void open(const QString &link);
+    Q_INVOKABLE static void openPrivately(const QString &link);
     Q_INVOKABLE static void copy(const QString &text);
 };

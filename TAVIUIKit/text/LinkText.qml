@@ -29,7 +29,8 @@ TextEdit {
             reached += by
     }
     function open(link) {
-        DesktopServices.open(links[link] ?? "")
+        // The service may have written the text for this person alone.
+        DesktopServices.openPrivately(links[link] ?? "")
     }
 
     text: {
