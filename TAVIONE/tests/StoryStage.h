@@ -41,6 +41,8 @@ public:
         hanging_ ? hanging_->stopped() : StandInEngine::stop();
         changed();
     }
+    /// By a name, since the address stands for the entries where only a relay works.
+    Endpoint wayTo(const Endpoint &target) const override { return {"localhost", StandInEngine::wayTo(target).port}; }
     /// Lets a start go on that has no more reason to hang.
     void resume()
     {

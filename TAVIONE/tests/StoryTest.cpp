@@ -396,9 +396,10 @@ private:
         layTroubles();
         const bool canWalk = VPNEntries::shared().enabled && VPNEntries::shared().current();
         const bool isDead = engine.node() == nodeOf(Catalogue::dead);
-        const bool hasBadNode = !canWalk || !isMild_ ? !nodes.isEmpty() : nodes.size() > 1;
-        hadTrouble_ |= hasBadNode || serviceIs != Service::fine || (!hasUplink && !isShortOutage_)
-            || (isDead && !canWalk) || (isOnFriends_ && (nodes.contains(nodeOf(friendsGroup)) || !reachesEntries))
+        const bool isHarmless = canWalk && isMild_ && vpn().autoReconnectEnabled;
+        hadTrouble_ |= (!nodes.isEmpty() && !isHarmless) || serviceIs != Service::fine
+            || (!hasUplink && !isShortOutage_) || (isDead && !canWalk)
+            || (isOnFriends_ && (nodes.contains(nodeOf(friendsGroup)) || !reachesEntries))
             || (!isOnline() && !vpn().autoReconnectEnabled);
         if (!choice_)
             return;
@@ -471,7 +472,8 @@ private:
 
     void checkTunnel()
     {
-        ASSERT_TRUE(world.vpn.profiles().first().isOnDemandEnabled) << "A: nothing would raise the tunnel again";
+        ASSERT_EQ(world.vpn.profiles().first().isOnDemandEnabled, vpn().autoReconnectEnabled)
+            << "A: who would raise the tunnel again?";
         const auto &account = *service.accounts.find(Accounts::email, person_);
         ASSERT_EQ(engine.setting("password"), isOnFriends_ ? friendsToken_ : account.configToken)
             << "C: the tunnel is another account's";
