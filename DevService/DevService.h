@@ -83,6 +83,8 @@ public:
     /// By address, in lower case. Nothing is sent: see mail().
     QMap<QString, EmailCode> emailCodes;
     QList<Trouble> troubles;
+    /// The address of everybody who comes without a tunnel.
+    QString callersAddress = "192.88.99.7";
     /// Called after each operation.
     std::function<void()> answered = [] {};
 

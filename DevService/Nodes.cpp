@@ -27,6 +27,7 @@ void DevService::addNodes()
         const auto &entries = catalogue.entries.entries;
         const auto exit = std::ranges::find(entries, tunnels().value(0), &VPNEntry::name);
         auto place = content["repliesToAnybody"]["GET /ip-info"].toObject();
+        place["ip"] = callersAddress;
         if (exit != entries.end()) {
             const auto &location = catalogue.location(exit->group.value_or(""));
             place["ip"] = QString("192.88.99.%1").arg(100 + (exit - entries.begin()));

@@ -147,11 +147,13 @@ Task<bool> PublicIPGeoCache::lookUpProviders(QString address)
 
 Task<> PublicIPGeoCache::fetchFromBackend()
 {
+    const auto &isVPNActive = APIClient::shared().isVPNActiveProvider;
     try {
+        const bool wasVPNActive = isVPNActive();
         const auto place = co_await api::fetchIPInfo();
         // An exit need not have its server's address: through a tunnel, only what is known already proves itself.
         const auto known = ClientPublicIP::shared().ip();
-        if (known && place.query != known && APIClient::shared().isVPNActiveProvider())
+        if ((wasVPNActive || isVPNActive()) && (!known || place.query != known))
             AppLogger::api.info("PublicIPGeoCache: backend /ip-info saw the tunnel's exit — keeping previous cache");
         else if (place.lat && place.lon)
             store(place, "tavione /ip-info (always-on-VPN fallback)");

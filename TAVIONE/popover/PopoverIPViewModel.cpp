@@ -3,7 +3,9 @@
 #include "Platform/tasks/Timing.h"
 #include "Platform/texts/Texts.h"
 #include "Platform/values/Messages.h"
+#include "TAVICore/api/APIClient.h"
 #include "TAVICore/log/AppLogger.h"
+#include "TAVICore/network/ClientPublicIP.h"
 #include "TAVICore/network/NetworkAPI.h"
 #include "TAVICore/network/PublicIPGeoCache.h"
 #include "TAVIONE/connection/VPNManager.h"
@@ -81,8 +83,10 @@ Task<> PopoverIPViewModel::loadIPInfo(bool connected)
         if (connected && isConnected()) {
             vpnIPInfo_ = info;
             showReal(cached());
-        } else if (!connected && status().isDown()) {
+        } else if (!connected && status().isDown() && !APIClient::shared().isVPNActiveProvider()) {
             // On the way up or down, nobody knows whether the question went through the tunnel.
+            if (info.query != ClientPublicIP::shared().ip())
+                co_await ClientPublicIP::shared().forceDetect();
             co_await PublicIPGeoCache::shared().refreshIfNeeded(true);
             showReal(cached().value_or(info));
         }

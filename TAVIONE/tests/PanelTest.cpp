@@ -4,6 +4,7 @@
 #include "Platform/texts/Texts.h"
 #include "Platform/values/Messages.h"
 #include "TAVICore/account/CurrentAccount.h"
+#include "TAVICore/api/APIClient.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/policy/ClientPolicy.h"
@@ -174,8 +175,16 @@ TEST_F(PanelTest, TheChosenSourceIsTakenWhileItIsThere)
 TEST_F(PanelTest, AnAddressIsShownOnlyForTheWayOutThatWasAskedAbout)
 {
     vpn();
-    service.troubles = {{.path = "/ip-info", .delay = 4}};
     PopoverIPViewModel model;
+    // So it is before the profiles are loaded: a tunnel may be up without our knowing.
+    APIClient::shared().isVPNActiveProvider = [] { return true; };
+    model.setShown(true);
+    pass(3s);
+    EXPECT_EQ(model.realIP(), "");
+    APIClient::shared().isVPNActiveProvider = [] { return false; };
+    model.setShown(false);
+
+    service.troubles = {{.path = "/ip-info", .delay = 4}};
     model.setShown(true);
     drain();
     vpn().setStatus(VPNStatus::connected);

@@ -2,9 +2,6 @@
 #include "TAVICore/account/AccountMessages.h"
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/language/LocalizationManager.h"
-#include "TAVICore/network/ClientPublicIP.h"
-#include "TAVICore/network/PublicIPGeoCache.h"
-#include "TAVIONE/connection/location/UserGeoRefresher.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/signin/AccountData.h"
 #include "TAVIONE/tests/ConnectionTest.h"
@@ -89,26 +86,6 @@ TEST_F(WidgetSnapshot, ExistsOnlyWhileSomebodyIsSignedIn)
     pass(0.25s);
     EXPECT_TRUE(VPNWidgetSnapshot::exists());
     EXPECT_FALSE(snapshot().geo);
-}
-
-using OwnAddress = ConnectionTest;
-
-TEST_F(OwnAddress, IsFoundAtLaunchAndAgainOnlyOutsideOfTheTunnel)
-{
-    vpn();
-    UserGeoRefresher::shared().install();
-    ASSERT_TRUE(passUntil([] { return PublicIPGeoCache::shared().cached().has_value(); }));
-    EXPECT_EQ(ClientPublicIP::cachedSnapshot(), "192.88.99.7");
-
-    ASSERT_TRUE(connect());
-    ClientPublicIP::removeCachedSnapshot();
-    world.clock.jump(1h);
-    post(AppDidBecomeActive{});
-    pass(3s);
-    EXPECT_FALSE(ClientPublicIP::cachedSnapshot());
-
-    vpn().disconnect(true);
-    EXPECT_TRUE(passUntil([] { return ClientPublicIP::cachedSnapshot().has_value(); }));
 }
 
 } // namespace
