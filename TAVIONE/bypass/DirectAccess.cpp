@@ -11,7 +11,7 @@ static QStringList fallbackZoneTLDs(const QString &id)
     static const QRegularExpression letters("\\A[a-z]+\\z");
     const auto name = withoutDot(id).toLower();
     if (isSameZone(name, "rf"))
-        return {"рф", "xn--p1ai"};
+        return {"рф"};
     return letters.match(name).hasMatch() ? QStringList{name} : QStringList();
 }
 
@@ -39,23 +39,35 @@ static QStringList chosenTLDs(const BypassSettings &settings, QList<BypassZone> 
     return tlds;
 }
 
+/// Names go over the network in ASCII. One in other letters is listed in both ways.
+static QStringList spellings(const QString &entry)
+{
+    if (std::ranges::all_of(entry, [](QChar letter) { return letter < QChar(128); }))
+        return {entry};
+    const QString wildcard = entry.startsWith("*.") ? "*." : "";
+    const auto encoded = QString::fromLatin1(QUrl::toAce(entry.sliced(wildcard.size())));
+    return encoded.isEmpty() ? QStringList{entry} : QStringList{entry, wildcard + encoded};
+}
+
 QStringList directAccessDomains(const BypassSettings &settings, const BypassCatalog &catalogue)
 {
     if (!settings.enabled)
         return {};
     QStringList list;
+    const auto add = [&](const QString &entry) { list << spellings(entry); };
     for (const auto &tld : chosenTLDs(settings, catalogue.zones))
-        list << "*." + withoutDot(tld);
+        add("*." + withoutDot(tld));
     for (const auto &site : catalogue.sites) {
         if (!settings.sites.contains(site.id))
             continue;
         for (const auto &domain : site.domains) {
             const auto name = domain.trimmed().toLower();
-            list << name << "*." + name;
+            add(name);
+            add("*." + name);
         }
     }
     for (const auto &domain : settings.domains)
-        list << domain.trimmed();
+        add(domain.trimmed());
     list.removeIf([](const QString &entry) { return entry.isEmpty() || entry == "*."; });
     list.removeDuplicates();
     return list;

@@ -21,7 +21,7 @@
 namespace {
 
 constexpr auto settingsPath = "/vpn/bypass-settings", protectionPath = "/api/account/protection";
-const QStringList builtInZones{"*.ru", "*.su", "*.рф"};
+const QStringList builtInZones{"*.ru", "*.su", "*.рф", "*.xn--p1ai"};
 
 /// What a document for the engine says of bypass and protection.
 struct Start {

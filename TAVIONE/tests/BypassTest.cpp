@@ -61,7 +61,7 @@ TEST_F(BypassTest, SettingsBecomeNamesAndWildcards)
     const std::tuple<BypassSettings, BypassCatalog, QStringList> cases[] = {
         {{.zones = {"ru", "rf"}}, {}, {"*.ru", "*.рф", "*.xn--p1ai"}},
         {{.zones = {"рф", ".KZ", "x-1"}}, {}, {"*.рф", "*.xn--p1ai", "*.kz"}},
-        {{.zones = {"rf", "kz", "ru"}}, catalogue, {"*.ru", "*.SU", "*.рф"}},
+        {{.zones = {"rf", "kz", "ru"}}, catalogue, {"*.ru", "*.SU", "*.рф", "*.xn--p1ai"}},
         {{.sites = {"bank"}, .domains = {"bank.example", " Own.example"}, .domainsOff = {"off.example"}},
          catalogue,
          {"bank.example", "*.bank.example", "Own.example"}},
@@ -72,13 +72,14 @@ TEST_F(BypassTest, SettingsBecomeNamesAndWildcards)
 
 TEST_F(BypassTest, TheTunnelGetsTheListAndSaysThatItApplies)
 {
-    bypass().addDomain("own.example");
+    bypass().addDomain("Пример.com");
     bypass().toggleZone("рф");
-    EXPECT_EQ(RoutingLists::directAccessDomains(), (QStringList{"*.ru", "own.example"}));
+    EXPECT_EQ(RoutingLists::directAccessDomains(), (QStringList{"*.ru", "пример.com", "xn--e1afmkfd.com"}));
+    EXPECT_EQ(bypass().orderedDomains(), QStringList{"пример.com"});
 
     world.vpn.onMessage = [](QByteArray) -> Task<std::optional<QByteArray>> { co_return R"({"applied":true})"; };
     ASSERT_TRUE(connect());
-    EXPECT_TRUE(logged("injecting 2 bypass exclusion(s): *.ru, own.example"));
+    EXPECT_TRUE(logged("injecting 3 bypass exclusion(s): *.ru, пример.com, xn--e1afmkfd.com"));
     EXPECT_TRUE(bypass().isAppliedInCurrentSession);
 
     bypass().update({.enabled = false});
