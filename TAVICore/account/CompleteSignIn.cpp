@@ -1,5 +1,6 @@
 #include "TAVICore/account/CompleteSignIn.h"
 
+#include "Platform/defaults/Defaults.h"
 #include "Platform/keychain/Keychain.h"
 #include "Platform/values/EnumTexts.h"
 #include "TAVICore/account/AuthState.h"
@@ -13,6 +14,8 @@
 #include "TAVICore/usage/TrafficLedger.h"
 
 namespace {
+
+constexpr auto tokenInQuestionKey = "tavi.owesAccountComparison";
 
 /// Asks with a token that is not stored yet.
 Task<APIUserProfile> ownerOf(QString token, SignInWay way)
@@ -58,7 +61,7 @@ void storeSession(const AuthResponse &reply)
     if (!keychain.saveToken(reply.token))
         throw KeychainRefused();
     if (storeSignedInUser(*reply.user))
-        return;
+        return setTokenInQuestion(false);
     if (!oldToken || !keychain.saveToken(*oldToken))
         CurrentAccount::shared().expire();
     throw KeychainRefused();
@@ -100,6 +103,16 @@ bool storeSignedInUser(const APIUserProfile &user)
     KeychainHelper::shared().saveLastLoggedInUserId(user.id);
     TrafficLedger::setUser(user.id);
     return true;
+}
+
+bool isTokenInQuestion()
+{
+    return Defaults::standard().has(tokenInQuestionKey);
+}
+
+void setTokenInQuestion(bool isInQuestion)
+{
+    Defaults::standard().set(tokenInQuestionKey, isInQuestion ? std::optional(true) : std::nullopt);
 }
 
 Task<> completeSignIn(AuthResponse reply, SignInWay way, AccountEpoch asked)

@@ -37,3 +37,7 @@ bool storeSignedInUser(const APIUserProfile &user);
 /// Whose data this installation holds, also after their session has expired. The stored user may be ahead of that,
 /// since whoever loads a profile stores it.
 std::optional<qint64> lastSignedInUser();
+/// Whether the token may be another account's than that: the service has replaced it, and the two were not compared
+/// yet. Nothing of this account may be sent with it until then.
+bool isTokenInQuestion();
+void setTokenInQuestion(bool isInQuestion);

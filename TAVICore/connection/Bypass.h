@@ -18,6 +18,7 @@ struct BypassSettings {
     /// What counts until the person or the service says otherwise.
     static BypassSettings defaultSettings() { return {.zones = {"ru", "рф"}}; }
 
+    bool operator==(const BypassSettings &) const = default;
     void fields(JsonFields &json);
 };
 

@@ -20,6 +20,8 @@ constexpr auto settingsKey = "vpnBypassSettings";
 constexpr auto zonesKey = "vpnBypassZones";
 constexpr auto sitesKey = "vpnBypassSites";
 constexpr auto localChangesKey = "vpnBypassHasLocalChanges";
+/// Present while the service has not taken the latest change.
+constexpr auto owedKey = "vpnBypassOwesChange";
 constexpr auto orderKey = "vpnBypassDomainOrder";
 /// The ids of the accounts whose last change on this device left nothing to bypass.
 constexpr auto switchedOffKey = "vpnBypassSwitchedOffBy";
@@ -97,7 +99,7 @@ void BypassSettingsManager::loadLocal()
     settings_ = settings.value_or(BypassSettings{.enabled = false});
     // Where the stored settings are damaged, the service's count again.
     if (!isRead_ && hasLocalChanges())
-        Defaults::standard().remove(localChangesKey);
+        Defaults::standard().removeAll({localChangesKey, owedKey});
     catalogue_.zones = stored<QList<BypassZone>>(zonesKey).value_or(catalogue_.zones);
     catalogue_.sites = stored<QList<BypassSite>>(sitesKey).value_or(catalogue_.sites);
     Q_EMIT changed();
@@ -112,10 +114,10 @@ void BypassSettingsManager::startNewAccount()
 
 void BypassSettingsManager::forget()
 {
-    Defaults::standard().removeAll({settingsKey, localChangesKey, orderKey});
+    Defaults::standard().removeAll({settingsKey, localChangesKey, owedKey, orderKey});
     rejectedDomains_.clear();
     syncError_.reset();
-    isAppliedInCurrentSession = owesPush_ = false;
+    isAppliedInCurrentSession = false;
     loadLocal();
     writeDirectAccessFile();
 }
@@ -123,7 +125,7 @@ void BypassSettingsManager::forget()
 Task<> BypassSettingsManager::sync()
 {
     // While nothing is read, the push is the last account's.
-    if (isPushing_ && isRead_)
+    if (isPushing() && isRead_)
         co_return AppLogger::vpn.info("BypassSettingsManager: sync skipped — push in progress");
     const AccountEpoch asked;
     ++syncs_;
@@ -138,6 +140,7 @@ Task<> BypassSettingsManager::sync()
     }
     --syncs_;
     Q_EMIT changed();
+    send();
 }
 
 Task<> BypassSettingsManager::pull()
@@ -152,6 +155,8 @@ Task<> BypassSettingsManager::pull()
     Q_EMIT changed();
 
     if (!hasLocalChanges()) {
+        // Who comes back at once gets what they left.
+        co_await farewell_.ended();
         const auto settings = co_await api::getBypassSettings();
         if (asked.isCurrent() && !hasLocalChanges())
             take(settings);
@@ -176,35 +181,71 @@ void BypassSettingsManager::update(BypassSettings settings)
         return;
     settings_ = std::move(settings);
     noteWhetherAllIsOff(settings_);
-    Defaults::standard().set(localChangesKey, true);
     isAppliedInCurrentSession = false;
-    saveLocal();
+    Defaults::standard().transaction([this] {
+        Defaults::standard().set(localChangesKey, true);
+        Defaults::standard().set(owedKey, true);
+        saveLocal();
+    });
     writeDirectAccessFile();
-    owesPush_ = true;
-    if (!std::exchange(isPushing_, true))
-        tasks_.start(push());
+    send();
     Q_EMIT changed();
 }
 
-/// One at a time, or older settings might reach the service last.
+/// Whether there is a change to send, and an account that is surely the one in which it was made.
+bool BypassSettingsManager::hasChangeToSend() const
+{
+    return Defaults::standard().has(owedKey) && canEdit() && !isTokenInQuestion();
+}
+
+void BypassSettingsManager::send()
+{
+    if (hasChangeToSend() && !isPushing())
+        pushing_ = pushes_.start(push());
+}
+
+void BypassSettingsManager::sendAnew()
+{
+    if (hasChangeToSend())
+        pushes_.endAll();
+    send();
+}
+
+void BypassSettingsManager::sendLast(const QString &token)
+{
+    if (!hasChangeToSend())
+        return;
+    pushes_.endAll();
+    farewell_ = tasks_.start([settings = settings_, token]() -> Task<> {
+        try {
+            co_await api::saveBypassSettings(settings, token);
+        } catch (const std::exception &error) {
+            AppLogger::vpn.error("BypassSettingsManager: the last change is lost with the sign-out: %s", error.what());
+        }
+    });
+}
+
+/// One request at a time, or older settings might reach the service last. What changes meanwhile follows.
 Task<> BypassSettingsManager::push()
 {
-    while (std::exchange(owesPush_, false)) {
+    std::optional<BypassSettings> sent;
+    while (hasChangeToSend() && sent != settings_) {
         const AccountEpoch asked;
-        const auto sent = settings_;
+        sent = settings_;
         try {
-            const auto reply = co_await api::saveBypassSettings(sent);
+            const auto reply = co_await api::saveBypassSettings(*sent);
             if (!asked.isCurrent())
                 continue;
+            if (settings_ == sent)
+                Defaults::standard().remove(owedKey);
             rejectedDomains_ = reply.rejected;
             if (reply.data)
-                reconcile(sent, *reply.data);
+                reconcile(*sent, *reply.data);
             Q_EMIT changed();
         } catch (const std::exception &error) {
             AppLogger::vpn.error("BypassSettingsManager: push failed (local saved): %s", error.what());
         }
     }
-    isPushing_ = false;
 }
 
 /// Takes the own domains as the service has stored them, unless the person has changed them since.

@@ -9,7 +9,8 @@ struct BypassSettingsWereRead {};
 /// The one owner of what goes past the tunnel. It keeps settings and catalogue, tells the service of every change,
 /// and writes the list that a tunnel reads at its start. Once the person has changed something on this device, its
 /// settings count, and the service's are no longer asked for. Until an account's settings were read, nothing is
-/// bypassed and nothing can be changed.
+/// bypassed and nothing can be changed. A change that the service can't take yet is sent again at the next sync, when
+/// a tunnel comes up, and when the person signs out.
 class BypassSettingsManager : public QObject {
     Q_OBJECT
 
@@ -39,6 +40,10 @@ public:
     Task<> sync();
     /// Takes the built-in zones as read: an account that was just made has nothing at the service that could be lost.
     void startNewAccount();
+    /// Sends what the service has not taken yet, in place of a request that may hang outside of the tunnel.
+    void sendAnew();
+    /// Does the same in the name of somebody who is signing out. Nobody needs to wait.
+    void sendLast(const QString &token);
     /// Drops the settings at a sign-out or a change of account. The catalogue stays, and so does the mark that the
     /// account has switched everything off here.
     void forget();
@@ -72,6 +77,9 @@ Q_SIGNALS:
 private:
     Task<> pull();
     void take(const BypassSettings &answer);
+    bool isPushing() const { return pushing_.state() && !pushing_.isDone(); }
+    bool hasChangeToSend() const;
+    void send();
     Task<> push();
     void reconcile(const BypassSettings &sent, const BypassSettings &stored);
     void saveLocal() const;
@@ -83,7 +91,9 @@ private:
     QStringList rejectedDomains_;
     int syncs_ = 0;
     std::optional<QString> syncError_;
-    bool isPushing_ = false;
-    bool owesPush_ = false;
+    Task<> pushing_;
+    /// What sendLast() has sent.
+    Task<> farewell_;
+    TaskOwner pushes_;
     TaskOwner tasks_;
 };

@@ -113,7 +113,10 @@ AccountArrival::AccountArrival()
         Published<CurrentAccount::State>::SkipFirst));
     observations_.push_back(VPNManager::shared().status.observe(
         [](const VPNStatus &status) {
-            if (status == VPNStatus::connected && lacksAccountData())
+            if (status != VPNStatus::connected)
+                return;
+            BypassSettingsManager::shared().sendAnew();
+            if (lacksAccountData())
                 fetchWhatIsMissing();
         },
         Published<VPNStatus>::SkipRepeats | Published<VPNStatus>::SkipFirst));

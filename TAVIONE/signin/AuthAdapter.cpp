@@ -1,6 +1,5 @@
 #include "TAVIONE/signin/AuthAdapter.h"
 
-#include "Platform/defaults/Defaults.h"
 #include "Platform/values/EnumTexts.h"
 #include "TAVICore/account/AccountAPI.h"
 #include "TAVICore/account/AccountCaches.h"
@@ -34,9 +33,6 @@
 #include "TAVIUIKit/signin/Doors.h"
 
 namespace {
-
-/// The token was replaced, and it isn't known yet whose the new one is.
-constexpr auto owesComparisonKey = "tavi.owesAccountComparison";
 
 RestrictedAreaInitController &controller()
 {
@@ -157,7 +153,7 @@ AuthAdapter::AuthAdapter()
             compareAccounts();
     }));
     observations_.push_back(observe<AppDidBecomeActive>([this] {
-        if (Defaults::standard().has(owesComparisonKey))
+        if (isTokenInQuestion())
             compareAccounts();
         learnDeviceRow();
     }));
@@ -203,7 +199,7 @@ void AuthAdapter::learnDeviceRow()
 
 void AuthAdapter::compareAccounts()
 {
-    Defaults::standard().set(owesComparisonKey, true);
+    setTokenInQuestion(true);
     if (!isUnderWay(comparing_))
         comparing_ = tasks_.start(reconcileIdentity());
 }
@@ -234,8 +230,10 @@ Task<> AuthAdapter::reconcileIdentity()
         isSettled &= storeSignedInUser(*profile);
         CurrentAccount::shared().publish();
     }
-    if (isSettled)
-        Defaults::standard().remove(owesComparisonKey);
+    if (isSettled) {
+        setTokenInQuestion(false);
+        BypassSettingsManager::shared().sendAnew();
+    }
 }
 
 Task<> AuthAdapter::renewPartnerSession()

@@ -7,6 +7,7 @@
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVICore/usage/TrafficLedger.h"
+#include "TAVIONE/bypass/BypassSettingsManager.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/restricted/RestrictedAreaInitController.h"
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
@@ -39,8 +40,10 @@ static void wipe(bool accountDeleted)
     }
     RestrictedAreaInitController::shared().dismiss();
     VPNManager::shared().disconnect(true);
-    NotificationManager::clearPushRegistration(Defaults::standard().get<QString>(HostedManager::tokenKey),
-                                               keychain.getToken());
+    const auto token = keychain.getToken();
+    NotificationManager::clearPushRegistration(Defaults::standard().get<QString>(HostedManager::tokenKey), token);
+    if (token)
+        BypassSettingsManager::shared().sendLast(*token);
     start(finishWithProfile(forgetAccountData()));
     TrafficLedger::setUser({});
     keychain.deleteToken();

@@ -12,6 +12,7 @@
 #include "TAVIONE/bypass/BypassSettingsManager.h"
 #include "TAVIONE/connection/restricted/RestrictedAreaBootstrap.h"
 #include "TAVIONE/protection/DNSProtectionModel.h"
+#include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/signin/SignOut.h"
 #include "TAVIONE/tests/FirstRunFixture.h"
 #include "TAVIONE/tests/StoryStage.h"
@@ -94,6 +95,8 @@ protected:
                   "dns_filter_exceptions = [{ domain = \"" + name + "-ads.example\", ads = true, trackers = true }]");
     }
     static BypassSettingsManager &bypass() { return BypassSettingsManager::shared(); }
+    /// What the service has.
+    QStringList domainsOf(const QString &name) { return account(name).bypass["domains"].toVariant().toStringList(); }
     bool profileHoldsADocument() { return world.vpn.profiles().value(0).configuration.contains("config"); }
 
     WatchedEngine engine;
@@ -231,6 +234,104 @@ TEST_F(Arrival, ABlankAnswerGivesTheBuiltInZonesUnlessTheAccountSwitchedAllOffHe
     bypass().update({.zones = {"ru"}});
     drain();
     EXPECT_EQ(firstListOf("ann"), builtInZones);
+}
+
+TEST_F(Arrival, ABypassChangeThatTheServiceCouldNotTakeFollowsWhenItCan)
+{
+    begin();
+    furnish("ann");
+    changeTo("ann");
+    // The request hangs when the tunnel comes up.
+    service.troubles = {{.path = settingsPath, .direct = true, .silent = true}};
+    bypass().removeDomain("ann-direct.example");
+    pass(2s);
+    ASSERT_TRUE(connect());
+    EXPECT_TRUE(passUntil([&] { return domainsOf("ann").isEmpty(); }, 5s));
+
+    service.troubles = {{.path = settingsPath, .status = 503}};
+    bypass().addDomain("new.example");
+    pass(5s);
+    service.troubles.clear();
+    BypassSettingsManager nextRun;
+    outcome(nextRun.sync());
+    EXPECT_TRUE(passUntil([&] { return domainsOf("ann") == QStringList{"new.example"}; }, 5s));
+    const int asked = service.asked(settingsPath);
+    outcome(nextRun.sync());
+    drain();
+    EXPECT_EQ(service.asked(settingsPath), asked);
+}
+
+TEST_F(Arrival, WhoSignsOutLeavesTheLastBypassChangesAtTheService)
+{
+    begin();
+    furnish("bob");
+    furnish("ann");
+    changeTo("ann");
+    // The first change is still under way when the second is made.
+    service.troubles = {{.path = settingsPath, .delay = 4}};
+    bypass().addDomain("first.example");
+    drain();
+    bypass().addDomain("second.example");
+    signOut();
+    outcome(doors::withPassword("ann@example.org", "secret"));
+    pass(15s);
+    const QStringList all{"ann-direct.example", "first.example", "second.example"};
+    EXPECT_EQ(domainsOf("ann"), all);
+    EXPECT_EQ(bypass().settings().domains, all);
+
+    service.troubles = {{.path = settingsPath, .status = 503}};
+    bypass().removeDomain("ann-direct.example");
+    pass(5s);
+    service.troubles.clear();
+    changeTo("bob");
+    pass(5s);
+    EXPECT_EQ(domainsOf("ann"), all.mid(1));
+    EXPECT_EQ(domainsOf("bob"), QStringList{"bob-direct.example"});
+
+    service.troubles = {{.path = settingsPath, .status = 503}};
+    bypass().removeDomain("bob-direct.example");
+    pass(5s);
+    service.troubles.clear();
+    const int asked = service.asked(settingsPath);
+    signOut(true);
+    pass(5s);
+    EXPECT_EQ(service.asked(settingsPath), asked);
+}
+
+TEST_F(Arrival, NoBypassChangeGoesOutWhileItIsUnknownWhoseTheTokenIs)
+{
+    begin();
+    furnish("bob");
+    furnish("ann");
+    changeTo("ann");
+    const auto replaceToken = [this] {
+        service.troubles = {{.path = "/user/profile", .status = 503}};
+        auto &keychain = KeychainHelper::shared();
+        keychain.renewToken(service.accounts.successorOf(*keychain.getToken()));
+        post(AuthTokenReplaced{});
+        pass(1s);
+    };
+    const auto compare = [this] {
+        service.troubles.clear();
+        post(AppDidBecomeActive{});
+        pass(5s);
+    };
+    replaceToken();
+    bypass().addDomain("new.example");
+    pass(5s);
+    EXPECT_EQ(domainsOf("ann"), QStringList{"ann-direct.example"});
+    compare();
+    const QStringList both{"ann-direct.example", "new.example"};
+    EXPECT_EQ(domainsOf("ann"), both);
+
+    // Another device has merged the accounts.
+    service.accounts.merge(account("ann"), account("bob"));
+    replaceToken();
+    bypass().addDomain("newer.example");
+    ASSERT_TRUE(connect());
+    signOut();
+    pass(5s);
+    EXPECT_EQ(domainsOf("bob"), QStringList{"bob-direct.example"});
 }
 
 TEST_F(Arrival, ANewAccountCountsAsReadAlsoAfterARestartAndAnExpiry)
