@@ -43,6 +43,8 @@ struct VPNError : std::exception {
     bool is(Code wanted) const { return domain == serviceDomain && code == wanted; }
     /// Whether the code is one of those that say that the profile may not be saved or used: 1, 2, 4 and 5.
     bool isPermissionFailure() const;
+    /// Whether a process has died, which says nothing of the server.
+    bool isLostProcess() const { return is(extensionLost) || is(serviceUnavailable); }
     void fields(JsonFields &json);
 
     QString domain;

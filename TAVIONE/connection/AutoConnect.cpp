@@ -13,7 +13,6 @@
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/channel/ServiceChannel.h"
 #include "TAVIONE/connection/config/StoredConfig.h"
-#include "TAVIONE/connection/recovery/TunnelRecovery.h"
 
 namespace {
 
@@ -27,16 +26,13 @@ Task<bool> fire()
 {
     AppLogger::vpn.info("Auto-connect: connecting VPN");
     ClientEventQueue::shared().track({.event = "autoconnect_fired"});
-    auto &vpn = VPNManager::shared();
-    bool isStarted = false;
     try {
-        isStarted = co_await vpn.connect({.profileSubscriptionUrl = selectedProfileURL()});
+        co_return co_await VPNManager::shared().connect(
+            {.profileSubscriptionUrl = selectedProfileURL(), .isUnseen = true});
     } catch (const std::exception &error) {
         AppLogger::vpn.error("Auto-connect failed: %s", error.what());
+        co_return false;
     }
-    // This connect may do all that a press may, but nobody is looking at the panel to see it given up.
-    vpn.recovery().burst.isPressed = false;
-    co_return isStarted;
 }
 
 Task<> standDownLeftover()

@@ -9,9 +9,12 @@ struct ConnectRequest {
     bool automatic = false;
     /// The caller has passed the gate of the service channel itself.
     bool serviceChannelAuthorized = false;
+    /// The application presses for the person, who may not look: a notification tells of a failure.
+    bool isUnseen = false;
     /// The connect is the running burst's next attempt, and so no press, whatever `automatic` says.
     bool isFollowUp = false;
 
     bool isPress() const { return !automatic && !isFollowUp; }
+    bool isSeen() const { return isPress() && !isUnseen; }
     bool operator==(const ConnectRequest &) const = default;
 };

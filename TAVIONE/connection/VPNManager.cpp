@@ -26,6 +26,7 @@
 #include "TAVIONE/connection/reports/ConnectReporter.h"
 #include "TAVIONE/connection/restricted/RestrictedNetworkDetector.h"
 #include "TAVIONE/connection/traffic/TrafficWatch.h"
+#include "TAVIONE/network/NetworkInfo.h"
 #include "TAVIONE/shell/AppMessages.h"
 
 static constexpr auto autoReconnectKey = "vpnAutoReconnect";
@@ -226,6 +227,8 @@ void VPNManager::acceptConnected()
 
 void VPNManager::adoptConnected()
 {
+    if (!recovery_->drops.wasConnected)
+        flow_->otherVPNs = NetworkInfo::otherVPNInterfaceNames();
     acceptConnected();
     channel_->rehydrateServiceChannelState();
     LocationSwitchCoordinator::shared().followUnappliedPick();
@@ -275,6 +278,7 @@ void VPNManager::accountSwitched()
     AppLogger::vpn.info("Account identity switched — ending whatever was raised for the previous account");
     if (DesiredState::get() == true || displayStatus().isActive())
         accountChangeNoticeToken = accountChangeNoticeToken + 1;
+    LocationSwitchCoordinator::shared().callOff();
     recovery_->stopBurst("account_switched");
     recovery_->network.cancelNetworkRetry();
     disconnect(false, "account_switched");
@@ -340,8 +344,6 @@ void VPNManager::setAutoReconnectEnabled(bool enabled)
     autoReconnectEnabled_ = enabled;
     Defaults::standard().set(autoReconnectKey, enabled);
     profile_->onDemand.armOnDemand();
-    if (!enabled)
-        recovery_->network.cancelNetworkRetry();
 }
 
 // What the rooms answer.

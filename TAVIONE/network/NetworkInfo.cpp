@@ -94,10 +94,11 @@ QSet<QString> NetworkInfo::otherVPNInterfaceNames()
     return names;
 }
 
-bool NetworkInfo::isOtherVPNInTheWay()
+bool NetworkInfo::isOtherVPNInTheWay(const QSet<QString> &known)
 {
     const auto &sources = Network::shared().sources.get();
     return std::ranges::any_of(otherVPNInterfaces(), [&](const NetworkInterface &interface) {
-        return std::ranges::find_first_of(interface.addresses, sources) != interface.addresses.end();
+        return !known.contains(interface.name)
+            && std::ranges::find_first_of(interface.addresses, sources) != interface.addresses.end();
     });
 }

@@ -25,8 +25,9 @@ public:
     QString ownDevice;
     /// The tunnel devices that are up and not ours.
     static QSet<QString> otherVPNInterfaceNames();
-    /// Whether traffic to the internet leaves through another VPN. A company's network beside ours doesn't count.
-    static bool isOtherVPNInTheWay();
+    /// Whether traffic to the internet leaves through another VPN than those known. A company's network beside ours
+    /// doesn't count.
+    static bool isOtherVPNInTheWay(const QSet<QString> &known = {});
 
 private:
     std::optional<QString> lastReal_;

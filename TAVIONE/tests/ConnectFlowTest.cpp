@@ -488,7 +488,7 @@ TEST_F(ConnectFlowTest, OnlyAPressGoesAheadOfAnotherVPN)
     EXPECT_FALSE(outcome(press({.automatic = true})));
     EXPECT_EQ(vpn().foreignVPNNoticeToken, 1);
     EXPECT_TRUE(outcome(press()));
-    EXPECT_TRUE(vpn().flow().foreignVPNAtAttemptStart);
+    EXPECT_FALSE(vpn().flow().otherVPNs.isEmpty());
 
     // A company's network, which carries nothing but its own.
     vpn().disconnect(false);

@@ -36,6 +36,14 @@ protected:
         world.vpn.add(
             {.name = brand.vpnProfileName, .serverAddress = brand.vpnServerLabel(), .provider = brand.zuriruBundleID});
     }
+    void expectFailedAutoConnect()
+    {
+        leaveProfile();
+        Defaults::standard().set("autoConnect", true);
+        launch();
+        ASSERT_TRUE(passUntil([] { return !TestNotifications::shared().shown.isEmpty(); }));
+        EXPECT_EQ(TestNotifications::shared().shown.first().id, "vpn_bg_reconnect_failed");
+    }
     void leaveTunnel()
     {
         leaveProfile();
@@ -48,12 +56,44 @@ protected:
 
 TEST_F(LaunchTest, AnAutoConnectThatIsGivenUpNotifies)
 {
+    world.vpn.failingStarts.fill(VPNError(VPNError::connectionFailed, "Refused"), 100);
+    expectFailedAutoConnect();
+}
+
+TEST_F(LaunchTest, AsDoesOneThatEndsAtTheDeviceLimit)
+{
+    service.troubles = {{.path = "/vpn/config", .status = 403, .code = "device_limit"}};
+    expectFailedAutoConnect();
+}
+
+TEST_F(LaunchTest, AndOneWithoutAVPNService)
+{
+    world.vpn.failingCalls["loadAll"] = {VPNError::serviceUnavailable, "No reply"};
+    expectFailedAutoConnect();
+}
+
+TEST_F(LaunchTest, WhoeverPressesMeanwhileSeesItFailInstead)
+{
+    world.vpn.failingStarts.fill(VPNError(VPNError::connectionFailed, "Refused"), 100);
     leaveProfile();
     Defaults::standard().set("autoConnect", true);
-    world.vpn.failingStarts.fill(VPNError(VPNError::connectionFailed, "Refused"), 100);
     launch();
+    ASSERT_TRUE(passUntil([this] { return !events("autoconnect_fired").isEmpty(); }));
+    press();
     ASSERT_TRUE(passUntil([] { return VPNManager::shared().connectGaveUp.get(); }));
-    EXPECT_EQ(TestNotifications::shared().shown.value(0).id, "vpn_bg_reconnect_failed");
+    EXPECT_TRUE(TestNotifications::shared().shown.isEmpty());
+}
+
+TEST_F(LaunchTest, AnAutoConnectWaitsForTheNetworkWhateverTheSwitchForDropsSays)
+{
+    leaveProfile();
+    Defaults::standard().set("autoConnect", true);
+    Defaults::standard().set("vpnAutoReconnect", false);
+    setNetwork(false);
+    launch();
+    pass(60s, 1s);
+    setNetwork(true);
+    EXPECT_TRUE(comesUpForThePerson());
 }
 
 TEST_F(LaunchTest, TheNoticeOfNoInternetGoesWhenTheTunnelIsBack)
@@ -109,7 +149,7 @@ TEST_F(LaunchTest, NorForSomebodyWhoHasSignedOut)
     EXPECT_EQ(events("autoconnect_deferred").value(0).reason, "no_config");
 }
 
-TEST_F(LaunchTest, AChangeOfAccountEndsEvenASilentTunnelAndSaysSo)
+TEST_F(LaunchTest, AChangeOfAccountEndsEvenATunnelThatWaitsForTheNetworkAndSaysSo)
 {
     leaveProfile();
     launch();
@@ -118,10 +158,10 @@ TEST_F(LaunchTest, AChangeOfAccountEndsEvenASilentTunnelAndSaysSo)
     EXPECT_FALSE(MacFeedbackCenter::shared().current()) << "there was nothing to end";
 
     ASSERT_TRUE(connect());
+    setNetwork(false);
+    world.vpn.drop();
     pass(10s);
-    vpn().setAutoReconnectEnabled(false);
-    carriesTraffic = false;
-    ASSERT_TRUE(passUntil([&] { return status() == VPNStatus::disconnected; }));
+    ASSERT_EQ(status(), VPNStatus::disconnected);
     AuthAdapter::runAccountSwitchCleanup();
     pass(1s);
     EXPECT_EQ(world.vpn.status(), TunnelStatus::disconnected);

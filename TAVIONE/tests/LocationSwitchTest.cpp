@@ -198,15 +198,18 @@ TEST_F(LocationSwitch, OneThatAnEarlierRunLeftUnfinishedRestoresTheWishForTenMin
     }
 }
 
-TEST_F(LocationSwitch, OneThatAnEarlierRunLeftUnfinishedConnectsAtOnceUnlessSwitchedOff)
+TEST_F(LocationSwitch, OneThatAnEarlierRunLeftUnfinishedConnectsUnlessSwitchedOff)
 {
     for (const bool isSwitchedOff : {true, false}) {
         vpn().disconnect(true);
         pass(6s);
         DesiredState::setSwitchedOff(isSwitchedOff);
         AppGroup::defaults().set(inFlightKey, world.clock.now());
+        setUplink(false);
         vpn().recovery().resumeInterruptedStart();
-        EXPECT_EQ(passUntilShown(VPNStatus::connected, 10s), !isSwitchedOff);
+        pass(8s);
+        setUplink(true);
+        EXPECT_EQ(passUntilShown(VPNStatus::connected, 30s), !isSwitchedOff);
     }
 }
 

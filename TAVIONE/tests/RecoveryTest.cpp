@@ -49,6 +49,26 @@ protected:
                 co_await usual(start);
         };
     }
+    /// Lets every tunnel fall by itself after a while, or its extension die, as long as the condition holds.
+    void dropTunnels(Seconds life, std::function<bool()> falls = [] { return true; }, bool byDeath = false)
+    {
+        world.vpn.onStart = [=, this](TestVPN::Start start) -> Task<> {
+            co_await usualStart_(start);
+            if (falls())
+                fall_ = Clock::shared().after(life, [=, this] {
+                    byDeath ? world.vpn.killExtension() : world.vpn.drop(VPNError("ZuriruExt", -1, "Fell"));
+                });
+        };
+    }
+    /// Puts another VPN in our way, or takes it out again.
+    void setOtherVPN(bool isThere)
+    {
+        const QHostAddress theirs("10.8.0.2");
+        const QList<NetworkInterface> device{
+            {.name = "wg0", .isTunnel = true, .isActive = true, .addresses = {theirs}}};
+        world.network.all = isThere ? device : QList<NetworkInterface>();
+        world.network.sources = QList{isThere ? theirs : QHostAddress(QHostAddress::LocalHost)};
+    }
     void failAllStarts()
     {
         world.vpn.onStart = [](TestVPN::Start) -> Task<> {
@@ -69,6 +89,10 @@ protected:
     {
         return passUntil([this] { return vpn().showConnectFailedSheet.get(); }, limit);
     }
+
+private:
+    const std::function<Task<>(TestVPN::Start)> usualStart_ = world.vpn.onStart;
+    Timer fall_;
 };
 
 } // namespace
@@ -230,16 +254,116 @@ TEST_F(RecoveryTest, ADropThatCantBeMendedIsGivenUpAfterFiveAttempts)
     EXPECT_TRUE(passUntilShown(VPNStatus::connected));
 }
 
-TEST_F(RecoveryTest, WithAutoReconnectOffOnlyOnDemandRaisesAFallenTunnel)
+TEST_F(RecoveryTest, AnEntryThatSoonDropsItsTunnelsIsLeft)
 {
-    connectAndRest();
-    vpn().setAutoReconnectEnabled(false);
-    failAllStarts();
-    world.vpn.calls.clear();
-    world.vpn.killExtension();
-    pass(120s, 2s);
-    EXPECT_FALSE(world.vpn.calls.contains("start"));
-    EXPECT_FALSE(vpn().showConnectFailedSheet);
+    std::optional<qint64> dropping;
+    for (const auto life : {2s, 25s}) {
+        connectOnce();
+        dropping.reset();
+        dropTunnels(life, [&] {
+            dropping = dropping ? dropping : vpn().entries().lastConnectEntryId();
+            return vpn().entries().lastConnectEntryId() == dropping;
+        });
+        ASSERT_TRUE(connect());
+        ASSERT_TRUE(passUntil([&] { return vpn().entries().lastConnectEntryId() != dropping; })) << life.count();
+        pass(60s);
+        EXPECT_EQ(shown(), VPNStatus::connected);
+        EXPECT_LE(world.vpn.starts.size(), 6);
+        EXPECT_TRUE(VPNEntries::shared().recentlyFailedAt().contains(*dropping));
+        EXPECT_EQ(notifications(), 0);
+        vpn().disconnect(true);
+    }
+}
+
+TEST_F(RecoveryTest, WhereNoTunnelLastsThePersonIsTold)
+{
+    dropTunnels(2s);
+    for (const bool hasEntries : {true, false}) {
+        if (!hasEntries)
+            VPNEntries::shared().clear();
+        VPNEntries::shared().enabled = hasEntries;
+        world.vpn.starts.clear();
+        ASSERT_TRUE(connect());
+        ASSERT_TRUE(passUntilSheet(400s)) << hasEntries;
+        EXPECT_LE(world.vpn.starts.size(), hasEntries ? 24 : 7);
+        expectRest();
+    }
+    EXPECT_EQ(notifications(), 2);
+}
+
+TEST_F(RecoveryTest, AnExtensionThatKeepsDyingIsGivenUpAndBlamesNoEntry)
+{
+    connectOnce();
+    dropTunnels(0.5s, [] { return true; }, true);
+    press();
+    ASSERT_TRUE(passUntilSheet());
+    EXPECT_LE(world.vpn.starts.size(), 7);
+    EXPECT_TRUE(VPNEntries::shared().recentlyFailedAt().isEmpty());
+    EXPECT_EQ(notifications(), 1);
+}
+
+TEST_F(RecoveryTest, AnEntryWhoseStartsFailAfterADropIsLeft)
+{
+    for (const auto delay : {4s, 9s, 15s}) {
+        connectAndRest();
+        const auto failing = vpn().entries().lastConnectEntryId();
+        world.vpn.onStart = [=, this](TestVPN::Start) -> Task<> {
+            if (vpn().entries().lastConnectEntryId() != failing)
+                co_return;
+            co_await sleep(delay);
+            throw VPNError("ZuriruExt", -1, "Failed");
+        };
+        world.vpn.drop();
+        pass(5s);
+        ASSERT_TRUE(passUntilShown(VPNStatus::connected, 55s)) << delay.count();
+        EXPECT_TRUE(VPNEntries::shared().recentlyFailedAt().contains(*failing));
+        EXPECT_EQ(notifications(), 0);
+        world.vpn.onStart = {};
+    }
+}
+
+TEST_F(RecoveryTest, AMoveOfOursThatMeetsADeadNetworkIsADrop)
+{
+    for (const bool reconnects : {true, false}) {
+        for (const auto outage : {1s, 4s, 8s}) {
+            vpn().setAutoReconnectEnabled(true);
+            connectAndRest();
+            vpn().setAutoReconnectEnabled(reconnects);
+            pass(31s);
+            setUplink(false);
+            const auto moving = start(vpn().flow().reconnect("test"));
+            // The VPN service is back a second later.
+            if (outage == 1s)
+                world.vpn.killService();
+            pass(outage);
+            setUplink(true);
+            ASSERT_TRUE(passUntilShown(VPNStatus::connected, 60s)) << reconnects << outage.count();
+            EXPECT_FALSE(notifications() || vpn().showConnectFailedSheet);
+            EXPECT_TRUE(VPNEntries::shared().recentlyFailedAt().isEmpty());
+        }
+    }
+}
+
+TEST_F(RecoveryTest, WithAutoReconnectOffATunnelThatFallsOrFallsSilentEndsAndThatIsTold)
+{
+    const std::function<void()> ends[]{[this] { world.vpn.killExtension(); }, [this] { carriesTraffic = false; },
+                                       [this] {
+                                           setNetwork(false);
+                                           world.vpn.setReasserting(true);
+                                       }};
+    for (const auto &end : ends) {
+        vpn().setAutoReconnectEnabled(true);
+        connectAndRest();
+        vpn().setAutoReconnectEnabled(false);
+        pass(31s);
+        TestNotifications::shared().shown.clear();
+        end();
+        pass(130s, 0.5s);
+        EXPECT_EQ(TestNotifications::shared().shown.value(0).id, "vpn_bg_reconnect_failed");
+        carriesTraffic = true;
+        setNetwork(true);
+        expectRest();
+    }
 }
 
 TEST_F(RecoveryTest, AfterTheTunnelsVerdictThePersonIsToldAndDecides)
@@ -423,13 +547,30 @@ TEST_F(RecoveryTest, TheWidgetsSwitchOffEndsTheWalkOffASilentTunnel)
 TEST_F(RecoveryTest, AMoveThatYieldsToAnotherVPNIsOver)
 {
     connectAndRest();
-    const QHostAddress theirs("10.8.0.2");
-    world.network.all = {{.name = "wg0", .isTunnel = true, .isActive = true, .addresses = {theirs}}};
-    world.network.sources = {theirs};
+    setOtherVPN(true);
     EXPECT_FALSE(outcome(vpn().flow().reconnect("test")));
     expectRest();
     EXPECT_FALSE(isArmed() || vpn().showConnectFailedSheet);
     EXPECT_EQ(vpn().foreignVPNNoticeToken, 1);
+}
+
+TEST_F(RecoveryTest, WhatWasRaisedBesideAnotherVPNIsRaisedAgainBesideIt)
+{
+    const std::function<void()> raises[]{[this] { EXPECT_TRUE(connect()); }, [this] { switchInWidget(true); }};
+    for (const auto &raise : raises) {
+        connectOnce();
+        setOtherVPN(true);
+        raise();
+        ASSERT_TRUE(passUntilShown(VPNStatus::connected));
+        pass(31s);
+        EXPECT_TRUE(outcome(vpn().flow().reconnect("test")));
+        ASSERT_TRUE(passUntilShown(VPNStatus::connected, 10s));
+        world.vpn.drop(VPNError("ZuriruExt", -1, "Fell"));
+        pass(5s);
+        ASSERT_TRUE(passUntilShown(VPNStatus::connected, 10s));
+        EXPECT_EQ(vpn().foreignVPNNoticeToken, 0);
+        setOtherVPN(false);
+    }
 }
 
 TEST_F(RecoveryTest, AProfileRemovedFromOutsideIsAskedForOnceAndAGrantTakesTheRefusalBack)
@@ -461,17 +602,16 @@ TEST_F(RecoveryTest, AVPNServiceThatDoesntAnswerIsToldAsSuch)
 TEST_F(RecoveryTest, AnotherVPNThatTakesOverIsLeftAlone)
 {
     connectAndRest();
-    const QHostAddress theirs("10.8.0.2");
-    world.network.all = {{.name = "wg0", .isTunnel = true, .isActive = true, .addresses = {theirs}}};
-    world.network.sources = {theirs};
+    setOtherVPN(true);
     failAllStarts();
     world.vpn.drop();
     pass(5s);
     expectRest();
     EXPECT_EQ(DesiredState::get(), false);
+    EXPECT_EQ(vpn().foreignVPNNoticeToken, 1);
 
     press();
-    ASSERT_TRUE(passUntil([this] { return vpn().foreignVPNNoticeToken == 1; }));
+    ASSERT_TRUE(passUntil([this] { return vpn().foreignVPNNoticeToken == 2; }));
     EXPECT_FALSE(vpn().showConnectFailedSheet);
 }
 

@@ -263,11 +263,9 @@ Task<> ServiceChannel::switchLiveZuriruToPersonal()
         co_return;
     }
     AppLogger::vpn.info("Switching live tunnel: bundled service account → personal config");
-    const auto whileDown = [this]() -> Task<> {
+    const auto whileDown = []() -> Task<> {
         // The address was the way through the channel; the new connect asks the service without it.
         APIClient::shared().setLimitedDirectIP({});
-        manager_.isManualDisconnect = false;
-        manager_.recovery().drops.wasConnected = true;
         co_return;
     };
     co_await manager_.flow().reconnect("switch_to_personal", {.whileDown = whileDown});

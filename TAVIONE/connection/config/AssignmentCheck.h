@@ -17,8 +17,6 @@ public:
     void checkAssignment(const QString &reason, bool force);
     /// Raises the tunnel anew because the service wants it elsewhere, as far as the hourly budget allows.
     void remoteServerChangeRequested(const QString &trigger);
-    /// Whether the tunnel is down for a move that the service asked for, which doesn't count as a drop.
-    bool isApplyingRemoteChange() const { return isApplying_; }
 
 private:
     Task<> check(QString reason);

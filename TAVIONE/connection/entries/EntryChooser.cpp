@@ -366,7 +366,7 @@ std::optional<QString> EntryChooser::lastConnectRelaySNI() const
 QJsonObject EntryChooser::lastConnectEntryFields() const
 {
     auto fields = stepFields_;
-    if (manager_.flow().foreignVPNAtAttemptStart)
+    if (!manager_.flow().otherVPNs.isEmpty())
         fields["foreignAtStart"] = true;
     if (!lastPick_)
         return fields;
@@ -435,7 +435,7 @@ void EntryChooser::startFailed()
 {
     const auto *connection = manager_.profile().connection();
     const auto error = connection ? connection->lastError() : std::nullopt;
-    if (error && (error->is(VPNError::extensionLost) || error->is(VPNError::serviceUnavailable)))
+    if (error && error->isLostProcess())
         repeatStepOnce();
     else if (const auto id = lastConnectEntryId())
         VPNEntries::shared().markFailed(*id, manager_.recovery().network.currentNetworkKind());

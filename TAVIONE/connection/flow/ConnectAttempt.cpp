@@ -29,6 +29,7 @@
 #include "TAVIONE/connection/reports/Facts.h"
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/connection/traffic/TrafficWatch.h"
+#include "TAVIONE/network/NetworkInfo.h"
 
 namespace {
 
@@ -105,9 +106,14 @@ Task<bool> ConnectAttempt::run()
     } catch (...) {
         const auto error = std::current_exception();
         if (isWanted() && !errorAs<TaskCancelled>(error)) {
-            // Before the commit only the profile can fail, which has told of that itself.
-            if (!isCommitted_)
+            // Before the commit only the profile can fail, and its error shows already.
+            if (!isCommitted_) {
+                auto &recovery = manager_.recovery();
+                if (!request_.isSeen() && !recovery.drops.wasConnected && manager_.status.get() == VPNStatus::error)
+                    recovery.giveUp(
+                        {.shown = Defeat::error, .reason = "no_profile", .errorText = manager_.status->message});
                 throw;
+            }
             fail(error);
         }
     }
@@ -194,14 +200,10 @@ Task<bool> ConnectAttempt::yieldsToOtherVPN()
         co_await sleep(otherVPNGrace);
         throwIfUnwanted();
     }
-    const bool isActive = profile.isForeignVPNActive();
-    manager_.flow().foreignVPNAtAttemptStart = isActive && !request_.automatic;
-    if (!isActive)
+    if (!request_.automatic)
+        manager_.flow().otherVPNs = NetworkInfo::otherVPNInterfaceNames();
+    if (!profile.isForeignVPNActive())
         co_return false;
-    if (!request_.automatic) {
-        AppLogger::vpn.info("Another VPN is active — connecting anyway");
-        co_return false;
-    }
     AppLogger::vpn.error("Another VPN is active — refusing to connect");
     manager_.recovery().giveUp(
         {.shown = Defeat::otherVPN, .result = "stopped", .reason = "other_vpn", .noticeReason = "start"});

@@ -183,8 +183,13 @@ Task<bool> ConnectFlow::reconnect(QString why, ReconnectOptions options, std::so
     if (!manager_.recovery().isStillWanted(generation_))
         co_return false;
     AppLogger::vpn.info("Reconnecting (%s)", why);
+    auto &drops = manager_.recovery().drops;
+    const bool wasUp = drops.wasConnected && !manager_.isCheckingTraffic();
     disconnect(false, options.cutWhy, caller);
     manager_.recovery().noteStart();
+    // A move that fails is a drop, unless the check after its connect has condemned the old tunnel.
+    if (wasUp)
+        drops.tunnelCameUp();
     const auto raising = tasks_.start(raiseAgain(why, options, generation_));
     co_await raising.ended();
     co_return raising.result();
@@ -204,8 +209,12 @@ Task<bool> ConnectFlow::raiseAgain(QString why, ReconnectOptions options, int ge
     } catch (...) {
         AppLogger::vpn.error("Reconnect (%s) failed: %s", why, std::current_exception());
     }
-    if (generation_ <= generation && manager_.recovery().isStillWanted(generation_))
+    auto &recovery = manager_.recovery();
+    if (generation_ <= generation && recovery.isStillWanted(generation_)) {
         manager_.profile().onDemand.restoreDesiredStateAfterFailedSwitch();
+        if (recovery.drops.wasConnected && !manager_.channel().isOnBundledServiceAccount())
+            recovery.drops.bringBack("The move has failed — raising the tunnel again");
+    }
     co_return false;
 }
 

@@ -63,7 +63,8 @@ public:
     bool isSwitching = false;
     /// What set off the latest connect: "manual" or "auto".
     QString connectTriggerHint = "manual";
-    bool foreignVPNAtAttemptStart = false;
+    /// The devices of other VPNs that were there when the person connected: ours runs beside them.
+    QSet<QString> otherVPNs;
     /// Why the latest connect got no fresh configuration.
     std::optional<ConfigFetchFailure> lastConnectConfigFetch;
 

@@ -131,9 +131,8 @@ void EngineWatch::engineDisconnected()
     const bool isOurs = manager_.isManualDisconnect;
     const bool isPlanned =
         !isOurs && !manager_.channel().isOnBundledServiceAccount() && PlannedTeardownHold::readPlannedTeardown(false);
-    const bool isDrop = !isOurs && recovery.drops.wasConnected;
     recovery.hold.beginPlannedTeardownHold(isPlanned);
-    if (isDrop) {
+    if (!isOurs && recovery.drops.wasConnected) {
         AppLogger::vpn.info("TrustZuriru disconnected unexpectedly, attempting reconnect...");
         recovery.drops.handleUnexpectedDisconnect();
     }
@@ -176,8 +175,8 @@ void EngineWatch::startTimedOut()
     if (manager_.status.get() != VPNStatus::connecting)
         return;
     AppLogger::vpn.error("connect: TrustZuriru timeout — not connected after 30s, triggering reconnect");
-    if (manager_.recovery().isLeftToDropRecovery())
-        return manager_.recovery().drops.attemptHung();
-    manager_.setStatus(VPNStatus::disconnected);
-    manager_.recovery().drops.handleUnexpectedDisconnect();
+    if (auto &drops = manager_.recovery().drops; drops.wasConnected)
+        drops.abandonTunnel("start_timeout");
+    else
+        manager_.setStatus(VPNStatus::disconnected);
 }

@@ -28,6 +28,8 @@ public:
     /// Starts the switch to a pick that VPNLocationService::recordSelection() has recorded. `wasConnected` is true for
     /// a tunnel that is still connecting too.
     void start(const QString &group, bool wasConnected);
+    /// Ends a running switch, because its account has gone.
+    void callOff() { task_.cancel(); }
     /// Moves a tunnel that others have raised on the old configuration, because that of the pick has not come yet.
     void followUnappliedPick();
     /// Reports a failed switch when a connect could not write "vpn_config.json", even if no switch is running.

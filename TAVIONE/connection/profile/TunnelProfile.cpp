@@ -212,7 +212,7 @@ Task<> TunnelProfile::removeProfiles()
 bool TunnelProfile::isForeignVPNActive() const
 {
     return !isActive(tunnelStatus()) && tunnelStatus() != TunnelStatus::disconnecting
-        && NetworkInfo::isOtherVPNInTheWay();
+        && NetworkInfo::isOtherVPNInTheWay(manager_.flow().otherVPNs);
 }
 
 Task<bool> TunnelProfile::refreshBypassAppliedFromZuriru()

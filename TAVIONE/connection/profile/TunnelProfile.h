@@ -49,7 +49,7 @@ public:
     Task<> reportPermissionPoll();
     void renameVPNProfileIfNeeded(const QString &trigger);
 
-    /// Whether traffic to the internet leaves through another VPN's tunnel.
+    /// Whether traffic to the internet leaves through another VPN's tunnel, and ours was not raised beside that.
     bool isForeignVPNActive() const;
     /// Whether the running tunnel says that the bypass list is in force.
     Task<bool> refreshBypassAppliedFromZuriru();

@@ -15,11 +15,6 @@ void ConnectBurst::beginAttempt(Origin by)
         ++series->steps;
 }
 
-bool ConnectBurst::restoresTunnel() const
-{
-    return origin == Origin::recovery || origin == Origin::restart || origin == Origin::engine;
-}
-
 void ConnectBurst::noteCut(Cut::By by, const std::optional<QString> &why, const std::source_location &caller)
 {
     cut = {by, why, QString(caller.file_name()).section('/', -1) + ':' + QString::number(caller.line())};

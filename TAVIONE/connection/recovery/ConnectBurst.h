@@ -30,14 +30,10 @@ struct ConnectBurst {
         press,
         /// The application, as the next attempt of the same burst.
         followUp,
-        /// The application, to move the tunnel or because the network is back.
+        /// The application, by itself.
         automatic,
-        /// The widget or on-demand, while no tunnel had been up.
+        /// The widget or on-demand.
         outside,
-        /// DropRecovery, for a tunnel that fell.
-        recovery,
-        /// On-demand, for a tunnel that fell.
-        restart,
         /// The engine, within a tunnel that was up.
         engine
     };
@@ -69,8 +65,6 @@ struct ConnectBurst {
     std::optional<QString> serviceTrouble;
 
     void beginAttempt(Origin by);
-    /// Whether the latest attempt is for a tunnel that fell, so that DropRecovery sees to its failure.
-    bool restoresTunnel() const;
     void noteCut(Cut::By by, const std::optional<QString> &why, const std::source_location &caller);
     bool isCutBy(Cut::By by) const { return cut && cut->by == by; }
     /// The tunnel's last failure, unless that is the refusal of an earlier start.

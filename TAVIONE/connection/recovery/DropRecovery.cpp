@@ -33,105 +33,95 @@ static void logLine(const QString &line)
 void DropRecovery::reset()
 {
     reconnectTask_.cancel();
-    wasConnected = isInProgress_ = hasDiagnosed_ = didAskReplacement_ = isTunnelSilent_ = hasHung_ = isExhausted_ =
-        false;
-    attempts_ = 0;
+    wasConnected = hasStood_ = isInProgress_ = isExhausted_ = false;
+    attempts_ = shortTunnels_ = 0;
+    leftEntries_.clear();
 }
 
 void DropRecovery::tunnelCameUp()
 {
+    // One that the engine has mended within is the same tunnel.
+    if (!hasStood_ && (isInProgress_ || shortTunnels_ == 0))
+        ++shortTunnels_;
     reconnectTask_.cancel();
-    isInProgress_ = hasDiagnosed_ = isTunnelSilent_ = hasHung_ = isExhausted_ = false;
+    isInProgress_ = isExhausted_ = false;
     wasConnected = true;
 }
 
 void DropRecovery::tunnelStood()
 {
-    reset();
-    wasConnected = true;
+    hasStood_ = true;
+    attempts_ = shortTunnels_ = 0;
+    leftEntries_.clear();
 }
 
 void DropRecovery::resume(const char *logText)
 {
-    if (!manager_.status->isDown() || !(isExhausted_ || (wasConnected && !manager_.isManualDisconnect)))
-        return;
+    if (manager_.status->isDown() && (isExhausted_ || (wasConnected && !manager_.isManualDisconnect)))
+        bringBack(logText);
+}
+
+void DropRecovery::bringBack(const char *logText)
+{
     logLine(logText);
     reset();
-    wasConnected = true;
+    tunnelCameUp();
     manager_.isManualDisconnect = false;
     manager_.setStatus(VPNStatus::disconnected);
     handleUnexpectedDisconnect();
 }
 
-void DropRecovery::attemptHung()
+void DropRecovery::abandonTunnel(const QString &why)
 {
-    AppLogger::vpn.error("Recovery: the tunnel hangs on its way back — stopping it");
-    trackFirstDrop();
-    hasHung_ = true;
-    hasDiagnosed_ = false;
-    manager_.recovery().burst.noteCut(ConnectBurst::Cut::app, "stuck_connecting", std::source_location::current());
-    manager_.flow().abandonEngine();
-    manager_.profile().stopTunnel();
-    manager_.setStatus(VPNStatus::disconnected);
+    AppLogger::vpn.error("Recovery: the tunnel is no good (%s) — stopping it", why);
+    stopTunnel(why);
     // A move that the tunnel announced is over too.
     PlannedTeardownHold::readPlannedTeardown(true);
     handleUnexpectedDisconnect();
 }
 
+/// Stops the tunnel, or on-demand's next start if there is none.
+void DropRecovery::stopTunnel(const QString &why)
+{
+    if (manager_.status.get() == VPNStatus::connecting)
+        manager_.recovery().burst.noteCut(ConnectBurst::Cut::app, why, std::source_location::current());
+    manager_.flow().abandonEngine();
+    if (auto *connection = manager_.profile().connection())
+        connection->stop();
+    manager_.setStatus(VPNStatus::disconnected);
+}
+
 void DropRecovery::handleUnexpectedDisconnect()
 {
     const bool isPlanned = PlannedTeardownHold::readPlannedTeardown(true);
-    if (manager_.config().assignment.isApplyingRemoteChange()) {
-        AppLogger::vpn.info("Disconnect is ours — a server-driven move is in flight; no auto-reconnect burst");
+    auto &recovery = manager_.recovery();
+    if (!wasConnected) {
+        return;
     } else if (isPlanned) {
         AppLogger::vpn.info("Disconnect is ours — the extension dropped the tunnel for a server-driven move; no "
                             "auto-reconnect burst");
-    } else if (manager_.profile().isForeignVPNActive()) {
-        AppLogger::vpn.info("The tunnel fell while another VPN is active — displaced, not failed; no recovery");
-        handleDisplacedByOtherVPN();
-    } else {
-        continueUnexpectedDisconnect();
-    }
-}
-
-void DropRecovery::handleDisplacedByOtherVPN()
-{
-    manager_.isManualDisconnect = true;
-    reset();
-    manager_.recovery().stopBurst("other_vpn");
-    manager_.setDesiredConnected(false, "handleDisplacedByOtherVPN()");
-    manager_.profile().onDemand.disableOnDemand(false);
-    manager_.flow().abandonEngine();
-    manager_.profile().stopTunnel();
-    manager_.setStatus(VPNStatus::disconnected);
-    manager_.systemBlipHold = false;
-    manager_.channel().forget();
-    VPNConnectionClock::shared().stopConnectionTimer();
-}
-
-void DropRecovery::continueUnexpectedDisconnect()
-{
-    if (manager_.isSwitchedOff()) {
+    } else if (manager_.isSwitchedOff()) {
         AppLogger::vpn.info("Unexpected disconnect ignored — the person turned VPN off deliberately (widget or app)");
         manager_.isManualDisconnect = false;
         reset();
-        manager_.recovery().finishBurst("cancelled", "user");
+        recovery.finishBurst("cancelled", "user");
     } else if (std::exchange(manager_.isManualDisconnect, false)) {
         reset();
     } else if (manager_.channel().isOnBundledServiceAccount()) {
         AppLogger::vpn.error("The service account's tunnel dropped — it is not reconnected automatically");
         reset();
-        manager_.setDesiredConnected(false, "continueUnexpectedDisconnect()");
+        manager_.setDesiredConnected(false, "handleUnexpectedDisconnect()");
         manager_.profile().onDemand.disableOnDemand(false);
-        // A channel that only fell silent would run on without its marks, and later pass for the person's own tunnel.
-        manager_.profile().stopTunnel();
+    } else if (manager_.profile().isForeignVPNActive()) {
+        AppLogger::vpn.info("The tunnel fell while another VPN is active — displaced, not failed; no recovery");
+        recovery.giveUp(
+            {.shown = Defeat::otherVPN, .result = "stopped", .reason = "other_vpn", .noticeReason = "displaced"});
     } else if (const auto age = Clock::shared().ageOf(LivenessGiveUp::at()); age && *age < 120s) {
         AppLogger::vpn.error("Zuriru gave up on liveness — not auto-reconnecting; the person decides");
         LivenessGiveUp::forget();
         trackFirstDrop();
-        manager_.recovery().giveUp({.reason = "liveness_gave_up", .noticeReason = "liveness_gave_up"});
-    } else if (wasConnected && !isInProgress_) {
-        isTunnelSilent_ = manager_.profile().tunnelStatus() == TunnelStatus::connected;
+        recovery.giveUp({.reason = "liveness_gave_up", .noticeReason = "liveness_gave_up"});
+    } else if (!isInProgress_) {
         trackFirstDrop();
         takeNextStep();
     }
@@ -139,38 +129,41 @@ void DropRecovery::continueUnexpectedDisconnect()
 
 void DropRecovery::trackFirstDrop() const
 {
-    if (wasConnected && attempts_ == 0 && !hasDiagnosed_ && !hasHung_)
+    if (attempts_ == 0)
         ConnectionAnalytics::shared().trackDisconnect("unexpected");
 }
 
 void DropRecovery::takeNextStep()
 {
-    if (attempts_ >= maxAttempts()) {
-        giveUpExhausted();
-    } else if (!manager_.autoReconnectEnabled) {
-        manager_.recovery().stopBurst("auto_reconnect_off");
-    } else if (NetworkWait::hasNoPath()) {
-        waitForNetwork("No network available — deferring reconnect until network restores");
-    } else if (std::exchange(hasDiagnosed_, true)) {
-        AppLogger::vpn.info("Unexpected disconnect, attempting reconnect (%ld/%ld)...", ++attempts_, maxAttempts());
-        run(attempt());
-    } else {
-        run(diagnose());
+    if (std::exchange(hasStood_, false) && !manager_.autoReconnectEnabled) {
+        manager_.recovery().giveUp({.reason = "auto_reconnect_off", .noticeReason = "auto_reconnect_off"});
+        return;
     }
+    if (NetworkWait::hasNoPath())
+        return waitForNetwork("No network available — deferring reconnect until network restores");
+    const auto entry = manager_.entries().runningEntryId().value_or(0);
+    if (shortTunnels_ >= 3 && !hasLostProcess() && leaveEntry("short_tunnels")) {
+        shortTunnels_ = 0;
+        // The next entry gets as many attempts, unless the walk has come round.
+        attempts_ = leftEntries_.contains(entry) ? maxAttempts() : 0;
+        leftEntries_ << entry;
+    }
+    if (attempts_ >= maxAttempts())
+        return giveUpExhausted();
+    AppLogger::vpn.info("Unexpected disconnect, attempting reconnect (%ld/%ld)...", ++attempts_, maxAttempts());
+    isInProgress_ = true;
+    reconnectTask_ = tasks_.start(run());
 }
 
-/// Starts a step of the recovery. If it answers true, the next one follows; if it is cancelled, nothing does.
-void DropRecovery::run(Task<bool> step)
+/// Makes one attempt, which the next one follows. If it is cancelled or waits for the network, nothing does.
+Task<> DropRecovery::run()
 {
-    isInProgress_ = true;
-    reconnectTask_ = tasks_.start([this, step]() -> Task<> {
-        const bool goesOn = !co_await isCancelled() && co_await step;
-        if (co_await isCancelled())
-            co_return;
-        isInProgress_ = false;
-        if (goesOn)
-            handleUnexpectedDisconnect();
-    });
+    const bool goesOn = co_await attempt();
+    if (co_await isCancelled())
+        co_return;
+    isInProgress_ = false;
+    if (goesOn)
+        handleUnexpectedDisconnect();
 }
 
 /// Tries nothing, and lets nothing say "connecting", until the network's return calls resume().
@@ -180,23 +173,44 @@ void DropRecovery::waitForNetwork(const char *logText)
     manager_.recovery().stopBurst("no_network");
 }
 
-Task<bool> DropRecovery::diagnose()
+/// An attempt ends when the tunnel is down again; one that comes up cancels it. False when there is no network.
+Task<bool> DropRecovery::attempt()
+{
+    if (attempts_ > 1)
+        co_await sleep(std::min<Seconds>(0.75s * (1 << attempts_), 15s));
+    else if (!co_await look(false))
+        co_return false;
+    else if (!manager_.entries().trial.isNetworkSilent)
+        co_await askReplacement();
+    if (co_await isCancelled())
+        co_return false;
+    if (NetworkWait::hasNoPath()) {
+        waitForNetwork("Network still unavailable, deferring reconnect");
+        co_return false;
+    }
+    const bool isTried = isRaisedOnDemand() || (manager_.status->isDown() && co_await connect());
+    co_await until(manager_.status, &VPNStatus::isDown);
+    co_return !co_await isCancelled() && co_await look(isTried && !hasLostProcess());
+}
+
+/// Looks whether the node answers, so that the next attempt leaves one that doesn't. Where the latest attempt has
+/// failed although its node answers, and the network was there before it, the entry is to blame, and is left too.
+Task<bool> DropRecovery::look(bool hasFailed)
 {
     auto &entries = manager_.entries();
     const auto verdict = co_await entries.node.downNodeVerdict();
     if (co_await isCancelled())
         co_return false;
-    entries.trial.isNetworkSilent = verdict.kind == RecoveryVerdict::blocked;
+    const bool wasSilent = std::exchange(entries.trial.isNetworkSilent, verdict.kind == RecoveryVerdict::blocked);
     switch (verdict.kind) {
     case RecoveryVerdict::blocked:
         AppLogger::vpn.error("Recovery: no node answers — blocked, or the router is restarting; trying all the same");
         co_return true;
     case RecoveryVerdict::noNetwork:
-        hasDiagnosed_ = false;
         waitForNetwork("Recovery: no network — waiting for it to come back");
         co_return false;
     case RecoveryVerdict::sameNodeAlive:
-        if (!hasHung_ || !entries.recoverFromEntryDown("stuck_connecting"))
+        if (!hasFailed || wasSilent || !leaveEntry("restart_failed"))
             AppLogger::vpn.info("Recovery: our node answers — transient drop, retrying the same address");
         co_return true;
     case RecoveryVerdict::moveTo:
@@ -208,6 +222,23 @@ Task<bool> DropRecovery::diagnose()
     }
 }
 
+/// Whether the tunnel has ended with a process of ours, which says nothing of its entry.
+bool DropRecovery::hasLostProcess() const
+{
+    const auto *connection = manager_.profile().connection();
+    return connection && connection->lastError() && connection->lastError()->isLostProcess();
+}
+
+/// Lets the next attempt take another entry. False when there are none.
+bool DropRecovery::leaveEntry(const QString &why)
+{
+    if (!manager_.entries().recoverFromEntryDown(why))
+        return false;
+    // On-demand would raise the same one again.
+    stopTunnel(why);
+    return true;
+}
+
 void DropRecovery::moveTo(const VPNEndpoint &endpoint)
 {
     if (std::exchange(manager_.recovery().burst.didFailoverThisBurst, true))
@@ -217,32 +248,7 @@ void DropRecovery::moveTo(const VPNEndpoint &endpoint)
     manager_.entries().node.endpointOverride = endpoint;
 }
 
-Task<bool> DropRecovery::attempt()
-{
-    if (attempts_ > 1)
-        co_await sleep(std::min<Seconds>(0.75s * (1 << attempts_), 15s));
-    else if (!manager_.entries().trial.isNetworkSilent)
-        co_await askReplacementOncePerBurst();
-    if (co_await isCancelled())
-        co_return false;
-    if (NetworkWait::hasNoPath()) {
-        if (--attempts_ == 0)
-            hasDiagnosed_ = didAskReplacement_ = false;
-        waitForNetwork("Network still unavailable, deferring reconnect");
-        co_return false;
-    }
-    // The tunnel that hung may not show its stop yet.
-    if ((std::exchange(hasHung_, false) || !isRaisedOnDemand()) && manager_.status->isDown()) {
-        if (!manager_.autoReconnectEnabled || !co_await connect())
-            co_return true;
-        co_await sleep(5s);
-    }
-    // A tunnel that comes up cancels this step.
-    co_await until(manager_.status, &VPNStatus::isDown);
-    co_return true;
-}
-
-/// Makes the next attempt. False when the connect threw.
+/// False when nothing was started, which says nothing of the entry.
 Task<bool> DropRecovery::connect()
 {
     manager_.setStatus(VPNStatus::disconnected);
@@ -251,8 +257,7 @@ Task<bool> DropRecovery::connect()
         manager_.entries().dropWalk();
     std::optional<VPNManagerError> own;
     try {
-        co_await manager_.flow().connect({.automatic = true});
-        co_return true;
+        co_return co_await manager_.flow().connect({.automatic = true});
     } catch (const std::exception &error) {
         AppLogger::vpn.error("Auto-reconnect attempt %ld failed: %s", attempts_, error.what());
         own = errorAs<VPNManagerError>(std::current_exception());
@@ -271,7 +276,7 @@ Task<bool> DropRecovery::connect()
 bool DropRecovery::isRaisedOnDemand()
 {
     const auto tunnel = manager_.profile().tunnelStatus();
-    if (tunnel != TunnelStatus::connecting && (tunnel != TunnelStatus::connected || isTunnelSilent_))
+    if (tunnel != TunnelStatus::connecting && tunnel != TunnelStatus::connected)
         return false;
     AppLogger::vpn.info("On-demand already restarted tunnel (NE status: %ld) — skipping app-level reconnect",
                         int(tunnel));
@@ -282,12 +287,8 @@ bool DropRecovery::isRaisedOnDemand()
     return true;
 }
 
-Task<> DropRecovery::askReplacementOncePerBurst()
+Task<> DropRecovery::askReplacement()
 {
-    if (std::exchange(didAskReplacement_, true)) {
-        AppLogger::vpn.info("Replacement already asked in this burst — not asking again");
-        co_return;
-    }
     const auto &node = manager_.entries().node;
     const VPNEndpoint old{node.lastAppliedZuriruHost().value_or(""), node.lastAppliedZuriruPort().value_or(443)};
     const bool answers = !old.domain.isEmpty() && co_await EndpointResolver::probe(old, 3s);
@@ -297,7 +298,6 @@ Task<> DropRecovery::askReplacementOncePerBurst()
         AppLogger::vpn.info("Old node %s:%ld still answers — not reporting it unreachable; asking the plain "
                             "assignment instead",
                             old.domain, old.port);
-        didAskReplacement_ = false;
         manager_.config().assignment.checkAssignment("reconnect_node_alive", true);
         co_return;
     }

@@ -5,53 +5,58 @@
 class VPNManager;
 struct VPNEndpoint;
 
-/// Brings back a tunnel that fell without anybody's asking: one look at its node, then a few attempts with growing
-/// pauses, and then the person is told.
+/// Brings back a tunnel that was up, and fell, fell silent or was lost in a move of ours: by a few attempts with
+/// growing pauses, of which each failed one ends with a look at the node. Then the person is told.
 class DropRecovery {
 public:
     explicit DropRecovery(VPNManager &manager) : manager_(manager) {}
 
-    /// A tunnel has been up, and nobody has asked for its end.
+    /// A tunnel has been up, and nobody has asked for its end. While that holds, this class mends whatever fails;
+    /// otherwise TunnelRecovery does.
     bool wasConnected = false;
-    /// A look at the node or an attempt is under way.
+    /// An attempt is under way, or a look at the node.
     bool isAutoReconnectInProgress() const { return isInProgress_; }
 
-    /// Starts recovering from a drop, or lets a running recovery carry on. Set the status to disconnected first.
+    /// Starts recovering from a drop, or lets a running attempt carry on. Set the status to disconnected first.
     void handleUnexpectedDisconnect();
     /// Recovers anew when a tunnel that should be up is down.
     void resume(const char *logText);
+    /// Raises a tunnel that is down by our own doing, whatever the switch for drops says.
+    void bringBack(const char *logText);
     /// Ends the recovery and forgets that there was a tunnel: for a press or a disconnect.
     void reset();
     /// Ends the running attempt, but forgets none until the tunnel has stood.
     void tunnelCameUp();
     void tunnelStood();
-    /// Stops a tunnel that doesn't come back up, looks at its node again and goes on with the next attempt.
-    void attemptHung();
+    /// Stops a tunnel that hangs on its way back up or carries nothing, and goes on as if it had fallen.
+    void abandonTunnel(const QString &why);
 
 private:
-    void continueUnexpectedDisconnect();
-    void handleDisplacedByOtherVPN();
+    void stopTunnel(const QString &why);
     void trackFirstDrop() const;
     void takeNextStep();
-    void run(Task<bool> step);
+    Task<> run();
     void waitForNetwork(const char *logText);
-    Task<bool> diagnose();
-    void moveTo(const VPNEndpoint &endpoint);
     Task<bool> attempt();
+    Task<bool> look(bool hasFailed);
+    bool hasLostProcess() const;
+    bool leaveEntry(const QString &why);
+    void moveTo(const VPNEndpoint &endpoint);
     Task<bool> connect();
     bool isRaisedOnDemand();
-    Task<> askReplacementOncePerBurst();
+    Task<> askReplacement();
     void giveUpExhausted();
 
     VPNManager &manager_;
+    /// The tunnel that is up has stood, or did until it fell.
+    bool hasStood_ = false;
     bool isInProgress_ = false;
+    /// The attempts since a tunnel has stood, or since an entry was left that only brought short ones.
     int attempts_ = 0;
-    bool hasDiagnosed_ = false;
-    bool didAskReplacement_ = false;
-    /// The tunnel that was reported as fallen is still up: it carries nothing, and only a new one helps.
-    bool isTunnelSilent_ = false;
-    /// The latest attempt hung, which counts against its entry unless no node answers at all.
-    bool hasHung_ = false;
+    /// The tunnels in a row that came up at one entry but haven't stood.
+    int shortTunnels_ = 0;
+    /// The entries that were left for those.
+    QSet<qint64> leftEntries_;
     /// All attempts have failed; resume() makes them anew.
     bool isExhausted_ = false;
     Task<> reconnectTask_;

@@ -116,7 +116,7 @@ void NetworkWait::retryAfterNoNetwork(const QString &stage, const ConnectRequest
     }
     cancelNetworkRetry();
     // The service channel is raised for a caller that waits for it, and is no wish to be connected.
-    if (manager_.autoReconnectEnabled && !request.serviceChannelAuthorized)
+    if (!request.serviceChannelAuthorized)
         networkRetryTask_ = tasks_.start(retryWhenBack());
 }
 

@@ -47,10 +47,7 @@ void PlannedTeardownHold::expire()
         manager_.recovery().othersAttemptBegan(false);
     } else if (engine != connected) {
         // The status changes within the hold, so that this counts as no failed attempt.
-        manager_.setStatus(VPNStatus::disconnected);
-        AppLogger::vpn.error("Planned-teardown hold expired without a tunnel — recovering as from a drop");
-        isHolding_ = false;
-        manager_.recovery().drops.handleUnexpectedDisconnect();
+        manager_.recovery().drops.bringBack("Planned-teardown hold expired without a tunnel — raising it");
     }
     isHolding_ = false;
 }

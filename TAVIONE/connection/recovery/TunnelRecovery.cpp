@@ -26,6 +26,7 @@
 #include "TAVIONE/connection/restricted/RestrictedNetworkDetector.h"
 #include "TAVIONE/connection/traffic/TrafficWatch.h"
 #include "TAVIONE/network/EndpointResolver.h"
+#include "TAVIONE/network/NetworkInfo.h"
 #include "TAVIONE/notifications/VPNEventNotifier.h"
 
 using Origin = ConnectBurst::Origin;
@@ -171,8 +172,7 @@ void TunnelRecovery::giveUp(Defeat defeat)
     }
     manager_.systemBlipHold = false;
 
-    if (std::exchange(manager_.flow().foreignVPNAtAttemptStart, false) && defeat.shown == Defeat::sheet
-        && manager_.profile().isForeignVPNActive()) {
+    if (defeat.shown == Defeat::sheet && !manager_.flow().otherVPNs.isEmpty() && NetworkInfo::isOtherVPNInTheWay()) {
         AppLogger::vpn.error("Another VPN kept the slot — our attempt failed (%s)", defeat.noticeReason);
         defeat = {.shown = Defeat::otherVPN, .noticeReason = "kept_slot"};
     }
@@ -182,7 +182,7 @@ void TunnelRecovery::giveUp(Defeat defeat)
         AppLogger::vpn.info("Background-reconnect notice suppressed by policy (showBackgroundReconnectFailed = 0)");
     else if (defeat.shown == Defeat::restrictedNetwork)
         VPNEventNotifier::notifyRestrictedNetwork();
-    else if (!isPressed && defeat.shown != Defeat::otherVPN)
+    else if (!isPressed)
         VPNEventNotifier::notifyBackgroundReconnectFailed();
 }
 
@@ -208,12 +208,9 @@ void TunnelRecovery::ownAttemptBegan(const ConnectRequest &request)
     // The service channel is raised for a caller that waits for it, and is no wish to be connected.
     if (!request.serviceChannelAuthorized)
         noteStart();
-    if (request.isPress())
-        attemptBegan(Origin::press);
-    else if (request.isFollowUp)
-        attemptBegan(Origin::followUp);
-    else
-        attemptBegan(drops.isAutoReconnectInProgress() ? Origin::recovery : Origin::automatic);
+    attemptBegan(request.isPress() ? Origin::press : request.isFollowUp ? Origin::followUp : Origin::automatic);
+    if (request.isUnseen)
+        burst.isPressed = false;
 }
 
 void TunnelRecovery::othersAttemptBegan(bool fromConnected)
@@ -222,10 +219,7 @@ void TunnelRecovery::othersAttemptBegan(bool fromConnected)
     if (DesiredState::get() == true)
         manager_.isManualDisconnect = false;
     burst.serviceTrouble.reset();
-    if (fromConnected)
-        attemptBegan(Origin::engine);
-    else
-        attemptBegan(drops.wasConnected ? Origin::restart : Origin::outside);
+    attemptBegan(fromConnected ? Origin::engine : Origin::outside);
 }
 
 void TunnelRecovery::attemptBegan(Origin origin)
@@ -233,8 +227,6 @@ void TunnelRecovery::attemptBegan(Origin origin)
     hold.endPlannedTeardownHold("connect");
     manager_.reporter().beginConnectSeries();
     burst.beginAttempt(origin);
-    if (!burst.restoresTunnel())
-        drops.reset();
     manager_.traffic().lastTrafficCheckFields = {};
     handleConnectStuck();
 }
@@ -242,12 +234,7 @@ void TunnelRecovery::attemptBegan(Origin origin)
 /// Whether others began the attempt while the wish was off. The tunnel refuses such a start, and nothing follows.
 bool TunnelRecovery::isStartedAgainstWish() const
 {
-    return (burst.origin == Origin::outside || burst.origin == Origin::restart) && DesiredState::get() == false;
-}
-
-bool TunnelRecovery::isLeftToDropRecovery() const
-{
-    return burst.restoresTunnel() && drops.wasConnected && manager_.autoReconnectEnabled;
+    return burst.origin == Origin::outside && DesiredState::get() == false;
 }
 
 void TunnelRecovery::connectUnlessUp()
@@ -255,7 +242,7 @@ void TunnelRecovery::connectUnlessUp()
     tasks_.start([this, generation = manager_.flow().connectGeneration()]() -> Task<> {
         co_await manager_.profile().waitForVPNManagerReady();
         if (!manager_.status->isActive() && manager_.flow().isUndisturbedSince(generation))
-            co_await tryConnect({.automatic = true});
+            drops.bringBack("The tunnel that was on its way is not there — raising it");
     });
 }
 
@@ -286,6 +273,8 @@ void TunnelRecovery::handleConnectStuck()
 
 void TunnelRecovery::cutForNoPath()
 {
+    if (drops.wasConnected)
+        return drops.abandonTunnel("no_path");
     hold.endPlannedTeardownHold("no_path");
     // A burst that was stopped to wait for the network may have left its attempt running.
     burst.connectAttemptNumber = std::max(burst.connectAttemptNumber, 1);
@@ -310,9 +299,9 @@ void TunnelRecovery::decideStuck(Seconds waited)
     auto &entries = manager_.entries();
     const auto record = burst.failRecord().value_or(ZuriruFailRecord{"none_recorded", "none_recorded"});
     QJsonObject facts{{"elapsedSec", waited.count()}, {"attempt", burst.connectAttemptNumber}};
-    if (isLeftToDropRecovery()) {
+    if (drops.wasConnected) {
         reportStuck(record.reason, record.stage, "rebuilt", facts);
-        return drops.attemptHung();
+        return drops.abandonTunnel("stuck_connecting");
     }
     const bool sameStep = !(burst.series && burst.series->hasHitCeiling()) && entries.retryStalled();
 
@@ -358,21 +347,20 @@ void TunnelRecovery::attemptFailed(const QString &endedAs)
     } else if (isTunnelsEnd && isStartedAgainstWish()) {
         return stopBurst("not_wished");
     } else if (isTunnelsEnd && burst.origin == Origin::engine) {
-        if (!manager_.autoReconnectEnabled)
-            stopBurst("auto_reconnect_off");
+        // That is a drop, and no failed attempt.
         return;
     }
     manager_.reporter().reportConnectFailed(endedAs);
     // Whoever cuts an attempt knows whether its entry is to blame, and sees to what follows.
     if (burst.connectAttemptNumber == 0 || endsForGood(isTunnelsEnd) || burst.cut)
         return;
+    if (drops.wasConnected)
+        return drops.handleUnexpectedDisconnect();
 
-    // A connect that threw has not tried its entry, and for a tunnel that fell, a look at its node judges the entry.
+    // A connect that threw has not tried its entry.
     const bool isOffline = NetworkWait::hasNoPath();
-    if (isTunnelsEnd && !isOffline && !manager_.entries().trial.isNetworkSilent && burst.origin != Origin::restart)
+    if (isTunnelsEnd && !isOffline && !manager_.entries().trial.isNetworkSilent)
         manager_.entries().startFailed();
-    if (burst.restoresTunnel())
-        return;
     // A switch of the location sees to its own connect, but never hears of a tunnel's end.
     if (!isTunnelsEnd && !isOffline && LocationSwitchCoordinator::shared().movesTunnel())
         stopBurst("location_switch");

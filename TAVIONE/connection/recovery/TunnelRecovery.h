@@ -21,8 +21,8 @@ struct Defeat {
     QString errorText;
 };
 
-/// What follows when an attempt hangs or fails: the next way is tried, until none is left and the person is told.
-/// Its members see to a missing network, a tunnel that fell, and one that moves by itself.
+/// What follows when an attempt hangs or fails before a tunnel has been up: the next way is tried, until none is left
+/// and the person is told. Its members see to a missing network, a tunnel that was up, and one that moves by itself.
 class TunnelRecovery {
 public:
     explicit TunnelRecovery(VPNManager &manager);
@@ -49,9 +49,7 @@ public:
 
     /// Cuts the running attempt because there is no network, and connects again when there is one.
     void cutForNoPath();
-    /// Whether DropRecovery takes over when the running attempt hangs.
-    bool isLeftToDropRecovery() const;
-    /// Connects automatically once it is known that no tunnel runs, unless the person has switched off.
+    /// Raises a lowered tunnel again once it is known that none runs, unless the person has switched off.
     void connectUnlessUp();
 
     /// Notes that a start is under way, until the burst ends or the application quits.

@@ -53,7 +53,7 @@ Task<> RestrictedNetworkDetector::watch()
                 "decides entry vs offline");
             co_return recovery.cutForNoPath();
         }
-    } while (manager.flow().isConnectInFlight() || recovery.isLeftToDropRecovery());
+    } while (manager.flow().isConnectInFlight() || recovery.drops.wasConnected);
 
     const bool isOpen = co_await RawReachability::anyReachable(canaries, 3s, Route::OutsideTunnel);
     if (isOpen) {

@@ -57,6 +57,5 @@ void PingProbe::giveUpTunnel()
         forgetMuteTunnels();
         return manager_.recovery().giveUp({.reason = "liveness_gave_up", .noticeReason = "liveness_gave_up"});
     }
-    manager_.setStatus(VPNStatus::disconnected);
-    drops.handleUnexpectedDisconnect();
+    drops.abandonTunnel("silent");
 }
