@@ -11,7 +11,11 @@ TEST(Windows, RoundPanelUnderAMessage)
     holdSession();
     auto &panel = MacWindowManager::shared().panel();
     panel.setProperty("inset", 12);
-    MacFeedbackCenter::shared().show({.title = "Account linked", .primaryLabel = "Good"});
+    MacFeedbackCenter::shared().show({.kind = SystemMessageKind::Notice,
+                                      .title = localized("vpn_notice_choice_missed_title"),
+                                      .message = localized("vpn_notice_choice_missed_body", "Warsaw", "Amsterdam"),
+                                      .primaryLabel = localized("ok"),
+                                      .showsClose = true});
     look(panel);
 }
 

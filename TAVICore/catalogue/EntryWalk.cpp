@@ -231,7 +231,7 @@ std::optional<EntryWalk::Step> EntryWalk::next(bool beginsWithChoice) const
     const auto rank = [&](const Step &step) {
         const auto told = verdict(step);
         const bool leads =
-            beginsWithChoice && isUnbegun() && isOfChoice(step) && !(told == Verdict::Dead && hasNetworkAnswered_);
+            beginsWithChoice && !last_ && isOfChoice(step) && !(told == Verdict::Dead && hasNetworkAnswered_);
         // Among those that have failed, the plan's order holds.
         return std::tuple(!leads, told == Verdict::Dead, step.hasFailed, step.hasFailed ? 0 : step.tier, told);
     };

@@ -84,7 +84,8 @@ public:
     /// Offers the last step once more when it was a plain direct one.
     bool retryStalled();
 
-    bool isUnbegun() const { return !last_; }
+    /// The latest step.
+    const std::optional<Step> &last() const { return last_; }
     qsizetype remaining() const;
     bool needsReserve() const { return !reserveAppended_ && remaining() == 0; }
     bool exhausted() const { return reserveAppended_ && remaining() == 0; }

@@ -161,13 +161,12 @@ void VPNManager::tunnelCameUp()
     traffic_->lastTrafficCheckFields = {};
     const auto check = traffic_->runTrafficCheck(attemptStart);
     reporter_->reportConnectOutcome(check);
+    entries_->node.recordAppliedGroup();
     if (!check) {
-        entries_->dropChoiceIfRaisedElsewhere();
         reporter_->noteConnectedRoute();
         recovery_->finishBurst("connected");
     }
     traffic_->health.startMonitoring();
-    entries_->node.recordAppliedGroup();
     tasks_.start(entries_->updates.entriesUpdated());
     traffic_->firstByte.start(attemptStart);
     reporter_->reportExtensionConnectResult();
@@ -176,6 +175,7 @@ void VPNManager::tunnelCameUp()
 void VPNManager::tunnelStood()
 {
     recovery_->drops.tunnelStood();
+    entries_->tunnelStood();
     if (const auto entry = entries_->runningEntryId())
         VPNEntries::shared().clearFailed(*entry);
 }

@@ -22,6 +22,7 @@
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/config/BackgroundRefresh.h"
 #include "TAVIONE/connection/config/DataIntegrityMonitor.h"
+#include "TAVIONE/connection/entries/EntryChooser.h"
 #include "TAVIONE/connection/location/UserGeoRefresher.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/connection/restricted/RestrictedNetworkDetector.h"
@@ -135,9 +136,16 @@ void Launch::watchNotices()
     observations_.push_back(vpn.foreignVPNNoticeToken.observe(foreignVPN, Published<int>::SkipFirst));
     observations_.push_back(vpn.noInternetNoticeToken.observe(noInternet, Published<int>::SkipFirst));
     observations_.push_back(vpn.accountChangeNoticeToken.observe(accountChange, Published<int>::SkipFirst));
+    observations_.push_back(observe<ChoiceMissed>([](const ChoiceMissed &missed) {
+        tell(SystemMessageKind::Notice, "choice_missed", localized("vpn_notice_choice_missed_title"), missed.text);
+    }));
+    observations_.push_back(VPNLocationService::shared().selectedGroup().observe(
+        [](const auto &) { MacFeedbackCenter::shared().withdraw("choice_missed"); }));
     observations_.push_back(
         World::shared<DefaultsSuites>().isRefused.observe(nothingIsKept, Published<bool>::SkipRepeats));
     observations_.push_back(vpn.status.observe([this](const VPNStatus &status) {
+        if (status.isDown())
+            MacFeedbackCenter::shared().withdraw("choice_missed");
         if (status != VPNStatus::connected)
             return;
         for (const auto *key : {"no_internet", "foreign_vpn", "account_change", "sysext_required"})

@@ -26,3 +26,8 @@ void VPNEventNotifier::notifyBackgroundReconnectFailed()
 {
     notify({"vpn_bg_reconnect_failed", localized("bg_reconnect_failed_title"), localized("bg_reconnect_failed_body")});
 }
+
+void VPNEventNotifier::notifyChoiceMissed(const QString &text)
+{
+    notify({"vpn_choice_missed", localized("vpn_notice_choice_missed_title"), text});
+}

@@ -4,4 +4,5 @@
 struct VPNEventNotifier {
     static void notifyRestrictedNetwork();
     static void notifyBackgroundReconnectFailed();
+    static void notifyChoiceMissed(const QString &text);
 };

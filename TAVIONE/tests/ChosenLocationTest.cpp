@@ -154,12 +154,16 @@ TEST_F(ChosenLocation, IsLostByOneStepOrByARefusedProbeBesideAnAnswer)
     VPNEntries::shared().markFailed(service.catalogue.entryFor("us-nyc").id, "wifi");
     ASSERT_TRUE(connect());
     EXPECT_EQ(raised, (QStringList{"us-nyc", "nl-ams"}));
+    pass(25s);
+    EXPECT_EQ(locations.explicitSelection(), "us-nyc") << "the other tunnel may yet fall";
+    pass(10s);
     EXPECT_EQ(locations.explicitSelection(), std::nullopt);
 
     switchOff();
     choose(Catalogue::dead);
     ASSERT_TRUE(connect());
     EXPECT_EQ(raised, QStringList{"nl-ams"});
+    pass(30s);
     EXPECT_EQ(locations.explicitSelection(), std::nullopt);
 }
 
@@ -234,6 +238,46 @@ TEST_F(ChosenLocation, IsNotBlamedForAProcessOfOursThatDies)
     }
 }
 
+TEST_F(ChosenLocation, OutlivesAChangeOfTheNetworkThatTakesAFewSeconds)
+{
+    choose("us-nyc");
+    for (const Seconds gone : {4.5s, 5.5s, 6.5s}) {
+        SCOPED_TRACE(gone.count());
+        ASSERT_TRUE(connect());
+        pass(40s, 1s);
+        auto path = world.network.path.get();
+        auto &type = path.interfaces.first().type;
+        type = type == NetworkInterface::Type::Wired ? NetworkInterface::Type::WiFi : NetworkInterface::Type::Wired;
+        world.network.path = path;
+        setUplink(false);
+        pass(gone);
+        setUplink(true);
+        expectToRestOn("us-nyc");
+        switchOff();
+    }
+}
+
+TEST_F(ChosenLocation, IsNotBlamedForAnExtensionThatHangs)
+{
+    choose("us-nyc");
+    world.vpn.holdsStarts = world.vpn.holdsStops = true;
+    press();
+    pass(28s);
+    world.vpn.holdsStarts = world.vpn.holdsStops = false;
+    world.vpn.finishStop();
+    expectNothingElseTriedOrBlamed("us-nyc");
+}
+
+TEST_F(ChosenLocation, IsNotJudgedByACheckThatTheComputerSleptThrough)
+{
+    choose("us-nyc");
+    pressUntilChecking();
+    world.clock.jump(60s);
+    pass(4s);
+    carriesTraffic = true;
+    expectNothingElseTriedOrBlamed("us-nyc");
+}
+
 TEST_F(ChosenLocation, APickTakesBackItsOwnFailures)
 {
     ASSERT_TRUE(connect());
@@ -266,7 +310,7 @@ TEST_F(ChosenLocation, OnceDroppedItsMaintenanceCutsNoTunnelElsewhere)
 {
     choose(Catalogue::dead);
     ASSERT_TRUE(connect());
-    pass(15s, 1s);
+    pass(30s, 1s);
     auto &offered = *std::ranges::find(service.catalogue.locations, Catalogue::dead, &VPNLocation::group);
     offered.isSelectable = false;
     offered.unselectableReason = "maintenance";
@@ -352,7 +396,7 @@ TEST_F(ChosenLocationWithoutEntries, AStandInNodeEndsWithItsBurst)
 {
     world.vpn.onStart = [this, rise = world.vpn.onStart](TestVPN::Start start) -> Task<> {
         if (!refusing.isEmpty())
-            vpn().entries().node.endpointOverride = {"de-fra.localhost", 443};
+            vpn().entries().node.replaceBy({"de-fra.localhost", 443});
         co_await rise(start);
     };
     refusing = {"nl-ams", "de-fra"};
@@ -376,6 +420,22 @@ TEST_F(ChosenLocationWithoutEntries, ThePanelFollowsATunnelThatTheExtensionMoved
     EXPECT_EQ(locations.connectedLocationLabel().value().group, "de-fra");
 }
 
+TEST_F(ConnectionTest, AFetchThatFailsOnceCostsNoFirstConnectItsLocation)
+{
+    VPNEntries::shared().enabled = false;
+    vpn();
+    auto &locations = VPNLocationService::shared();
+    await(locations.loadLocations());
+    await(locations.selectLocation("us-nyc", false));
+    service.troubles = {{.path = "/vpn/config", .status = 503}};
+    service.answered = [this] {
+        if (service.asked("/vpn/config") > 0)
+            service.troubles = {};
+    };
+    ASSERT_TRUE(connect());
+    EXPECT_EQ(configHost(appGroupZuriruConfig()), "us-nyc.localhost");
+}
+
 TEST_F(ChosenLocationWithoutEntries, ADeadLocationIsForgottenOnlyWhenTheServiceGivesAnother)
 {
     choose("us-nyc");
@@ -385,6 +445,7 @@ TEST_F(ChosenLocationWithoutEntries, ADeadLocationIsForgottenOnlyWhenTheServiceG
     expectToRestOn("us-nyc");
     service.troubles = {};
     outcome(vpn().config().leaveDeadLocation());
+    pass(40s, 1s);
     EXPECT_EQ(locations.explicitSelection(), std::nullopt);
 }
 

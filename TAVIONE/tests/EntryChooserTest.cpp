@@ -60,6 +60,7 @@ TEST_F(EntryChooserTest, AChosenLocationThatIsDeadIsLeftAndForgotten)
     };
     ASSERT_TRUE(connect());
     EXPECT_NE(entries().currentGroup(), Catalogue::dead);
+    pass(30s);
     EXPECT_FALSE(locations().explicitSelection());
     ASSERT_EQ(events("location_switch").size(), 1);
     EXPECT_EQ(events("location_switch").first().state, "entries_failed");
@@ -120,7 +121,10 @@ TEST_F(EntryChooserTest, AnOverrideLeavesNothingThatLeadsToTheOldNode)
 {
     const QString link = "trusttunnel://a:b@old.example:443?addrs=192.0.2.1:443&sni=old.example&protocol=http3";
     EXPECT_EQ(entries().node.applyEndpointOverride(link), link);
-    entries().node.endpointOverride = {"new.example", 8444};
+    entries().node.replaceBy({"new.example", 8444});
+    EXPECT_EQ(entries().node.applyEndpointOverride(link), link) << "no start on that node has failed";
+    entries().node.noteApplied(link);
+    entries().node.replaceBy({"new.example", 8444});
     EXPECT_EQ(entries().node.applyEndpointOverride(link), "trusttunnel://a:b@new.example:8444?protocol=http3");
 }
 

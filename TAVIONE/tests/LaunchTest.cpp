@@ -16,6 +16,7 @@
 #include "TAVIONE/launch/DeepLinkRouter.h"
 #include "TAVIONE/launch/Leftovers.h"
 #include "TAVIONE/launch/Presence.h"
+#include "TAVIONE/locations/VPNLocationModel.h"
 #include "TAVIONE/popover/ConnectToggle.h"
 #include "TAVIONE/popover/ConnectionModel.h"
 #include "TAVIONE/shell/AppMessages.h"
@@ -109,6 +110,34 @@ TEST_F(LaunchTest, TheNoticeOfNoInternetGoesWhenTheTunnelIsBack)
     ASSERT_TRUE(passUntil(isTold));
     setNetwork(true);
     ASSERT_TRUE(comesUpForThePerson());
+    EXPECT_FALSE(isTold());
+}
+
+TEST_F(LaunchTest, AChosenLocationThatDoesntAnswerIsToldOfUntilTheNextPick)
+{
+    const QString text = "No answer: Warsaw. Connected: Amsterdam.";
+    const auto isTold = [&] {
+        const auto *message = MacFeedbackCenter::shared().current();
+        return message && message->message == text;
+    };
+    leaveProfile();
+    launch();
+    ASSERT_TRUE(connect());
+    pass(2s);
+    vpn().disconnect(true);
+    pass(5s);
+    VPNLocationModel().choose(Catalogue::dead);
+    pass(5s);
+
+    ASSERT_TRUE(connect());
+    drain();
+    EXPECT_TRUE(isTold());
+    EXPECT_TRUE(TestNotifications::shared().shown.isEmpty()) << "that tunnel may yet fall";
+    pass(30s);
+    EXPECT_EQ(TestNotifications::shared().shown.value(0).body, text);
+    EXPECT_TRUE(isTold());
+    VPNLocationModel().choose("us-nyc");
+    drain();
     EXPECT_FALSE(isTold());
 }
 

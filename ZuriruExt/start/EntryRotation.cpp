@@ -47,7 +47,8 @@ std::optional<EntryRotation> rotateRecentlyFailedEntry(const QString &uri)
     if (!entries.enabled || !number || !failedAt.contains(*number))
         return std::nullopt;
     const auto block = entries.current();
-    const auto failed = block ? block->entry(*number) : std::nullopt;
+    // The new link is a direct one.
+    const auto failed = block && !block->relayForced.value_or(false) ? block->entry(*number) : std::nullopt;
     const auto next = failed ? successorOf(*failed, *block, failedAt) : std::nullopt;
     const auto link = next ? linkTo(*next, *block) : std::nullopt;
     if (!link)

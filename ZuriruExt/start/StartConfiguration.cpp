@@ -44,7 +44,9 @@ StartConfiguration StartConfiguration::choose(const VPNSettings &profile, const 
     StartConfiguration chosen{.config = TrustZuriruConfig::addingStoredEntryCredentials(found.config)};
     chosen.takePendingAssignment();
     chosen.keepToChannelWindow(options.has_value());
-    chosen.leaveFailedEntry();
+    // The application knows by itself which entries have failed, and over which relays.
+    if (!isAppStart)
+        chosen.leaveFailedEntry();
     chosen.chooseRoute(isAppStart);
 
     if (isServiceAccountConfig(chosen.config))

@@ -93,13 +93,13 @@ std::optional<Move> decide(const VPNEntriesBlock &block, const VPNEntry &entry, 
                            const QString &network)
 {
     const auto relays = liveRelays(block, entry.id);
-    const bool isRelayMode =
-        (block.relay(current) && !entry.literalAddresses().contains(current)) || block.relayForced.value_or(false);
+    const bool isRelayForced = block.relayForced.value_or(false);
+    const bool isRelayMode = (block.relay(current) && !entry.literalAddresses().contains(current)) || isRelayForced;
     const bool isBlocked = block.isDirectBlocked(entry.id, network);
     if (network == "cellular" && isBlocked && !isRelayMode && !relays.isEmpty())
         return Move{firstSteady(relays), "cellular_blocked"};
 
-    const auto direct = isBlocked ? QStringList() : entry.literalAddresses();
+    const auto direct = isBlocked || isRelayForced ? QStringList() : entry.literalAddresses();
     if (isFlapping(current)) {
         const auto others = followersOf(current, direct) + followersOf(current, relays);
         if (others.isEmpty())

@@ -62,6 +62,13 @@ TEST_F(SystemStartRouteTest, NeverMovesToAnAddressThatIsBlocked)
     EXPECT_EQ(startOn(a, "cellular"), secondRelay + " cellular_blocked");
     EXPECT_EQ(startOn(relay), secondRelay + " relay_drops");
     EXPECT_EQ(startOn(a), a);
+
+    world.advance(90s);
+    block.directBlocked = {};
+    block.relayForced = true;
+    for (const QString &expected :
+         {relay, relay, secondRelay + " relay_drops", secondRelay + " relay_drops", secondRelay + " relay_drops"})
+        EXPECT_EQ(startOn(relay), expected);
 }
 
 TEST_F(SystemStartRouteTest, RemembersWhatHeldForItsNetworkUntilItIsOldOrDraining)

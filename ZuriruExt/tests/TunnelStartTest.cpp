@@ -234,6 +234,19 @@ TEST_F(TunnelStartTest, MovesOffAFailedEntryWithinItsLocation)
 
     EXPECT_FALSE(raise());
     EXPECT_EQ(setting("hostname"), R"("n1.example")") << "another location is not the extension's to choose";
+    lower();
+
+    VPNEntries::shared().clearFailed(2);
+    StartMarks::noteAppStart();
+    EXPECT_FALSE(raise());
+    EXPECT_EQ(setting("hostname"), R"("n1.example")") << "the application knows why it tries that one";
+    lower();
+
+    auto block = *VPNEntries::shared().current();
+    block.relayForced = true;
+    VPNEntries::shared().save(block);
+    EXPECT_FALSE(raise());
+    EXPECT_EQ(setting("hostname"), R"("n1.example")") << "no other can be reached directly";
 }
 
 TEST_F(TunnelStartTest, AStartOnDemandLeavesAnAddressThatKeepsDroppingAndRemembersTheOneThatHolds)

@@ -296,16 +296,14 @@ void PersonalConfig::pendingAssignedConfigForConnect()
 
 Task<> PersonalConfig::leaveDeadLocation()
 {
-    const auto findAnother = [this, pick = latestPick(), dead = storedPersonalConfig()]() -> Task<> {
+    if (const auto chosen = VPNLocationService::shared().explicitSelection())
+        manager_.entries().trial.noteTried(*chosen);
+    const auto findAnother = [this]() -> Task<> {
         if (ImportedSource::stored())
             co_return;
         co_await reportDeadNode("dead_location");
         if (const auto fresh = co_await fetchFreshPersonalConfig("dead_location"))
             storePersonalConfig(*fresh);
-        auto &locations = VPNLocationService::shared();
-        const auto next = storedPersonalConfig();
-        if (next && next != dead && pick == latestPick() && locations.group(configHost(*next)) != pick.first)
-            locations.dropExplicitSelection();
     };
     co_await manager_.flow().reconnect("dead_location", {.whileDown = findAnother});
 }

@@ -82,8 +82,7 @@ public:
 
     /// Adopts a node that the service assigned while the tunnel ran, if that still holds.
     void pendingAssignedConfigForConnect();
-    /// Lowers the tunnel, asks the service for another node, and raises it there. The person's choice is dropped
-    /// when that node lies elsewhere.
+    /// Lowers the tunnel, asks the service for another node, and raises it there.
     Task<> leaveDeadLocation();
 
     /// Stops the tunnel, and erases all that could raise it again or tells of its use, for a fresh installation over an

@@ -2,6 +2,8 @@
 
 #include "Platform/json/Json.h"
 #include "Platform/tasks/Timing.h"
+#include "Platform/texts/Texts.h"
+#include "Platform/values/Messages.h"
 #include "Platform/vpn/VPNConnection.h"
 #include "TAVICore/catalogue/SignedVPNEntries.h"
 #include "TAVICore/catalogue/VPNEntries.h"
@@ -22,6 +24,7 @@
 #include "TAVIONE/connection/reports/ConnectReporter.h"
 #include "TAVIONE/connection/traffic/TrafficWatch.h"
 #include "TAVIONE/network/NetworkInfo.h"
+#include "TAVIONE/notifications/VPNEventNotifier.h"
 
 namespace {
 
@@ -113,12 +116,20 @@ void EntryChooser::dropWalk()
     setWalk({});
 }
 
-void EntryChooser::burstEnded()
+void EntryChooser::burstEnded(bool hasTunnel)
 {
-    dropWalk();
-    trial.isGoingBack = trial.isNetworkSilent = false;
-    node.endpointOverride.reset();
-    if (!trial.takeLeft() || manager_.status.get() == VPNStatus::connected)
+    setWalk({});
+    node.forgetStandIn();
+    const auto missed = elsewhere();
+    if (missed && hasTunnel) {
+        if (trial.hasTried(missed->chosen))
+            post(ChoiceMissed{missed->text()});
+        else if (!trial.isGoingBack && currentEntriesBlock())
+            tasks_.start(goBackUnlessDead(missed->chosen, manager_.flow().connectGeneration()));
+        return;
+    }
+    trial = {};
+    if (!missed || manager_.status.get() == VPNStatus::connected)
         return;
     // Only the file changes: the last attempt may have to be reported yet, with its own entry.
     if (const auto pick = currentEntryPick(); pick && !zuriruMarkerPointsAtServiceChannel())
@@ -212,17 +223,17 @@ Task<> EntryChooser::probeEntriesBeforeConnect()
         appendReserveEntries();
     }
     // The uplink may have gone since the probes, and taken the chosen location's step with it.
-    if (isAboutToLeaveChoice())
+    if (const auto next = nextStepOf(*walk_);
+        next && walk_->last() && trial.hasTried(walk_->group) && leavesChoice(*next))
         walk_->forgetProbes();
     co_await probeInWaves();
 }
 
-bool EntryChooser::isAboutToLeaveChoice() const
+bool EntryChooser::leavesChoice(const EntryWalk::Step &step) const
 {
-    if (!walk_ || walk_->isUnbegun() || !trial.hasTried(walk_->group) || trial.hasLeft())
-        return false;
-    const auto next = nextStepOf(*walk_);
-    return next && !serves(next->entry, *walk_->group);
+    const auto &last = walk_->last();
+    return walk_->group && !step.reserve && !serves(step.entry, *walk_->group)
+        && (!last || serves(last->entry, *walk_->group));
 }
 
 Task<> EntryChooser::askForReserve()
@@ -275,7 +286,8 @@ Task<> EntryChooser::probeInWaves()
         if (walk_)
             walk_->noteWave(wave, answers);
     }
-    if (walk_ && !walk_->hasNetworkAnswered())
+    trial.isNetworkSilent = walk_ && !walk_->hasNetworkAnswered();
+    if (trial.isNetworkSilent)
         trial.forgetTry();
     if (waves > 0) {
         AppLogger::vpn.info("Entries probe: %ld/%ld answered in %ld wave(s) via %s", answered, probed, waves,
@@ -294,13 +306,14 @@ std::optional<EntryPick> EntryChooser::nextEntryPick()
     if (!step)
         return std::nullopt;
     // A walk begins elsewhere only when the chosen location has refused its probes, or can't be used at all.
-    if (walk_->group && walk_->hasNetworkAnswered() && (walk_->isUnbegun() || serves(step->entry, *walk_->group)))
+    if (walk_->group && (!walk_->last() || serves(step->entry, *walk_->group)))
         trial.noteTried(*walk_->group);
+    if (leavesChoice(*step))
+        reportLeavingChoice(*step);
     walk_->markTried(*step);
     noteStep(*step);
     entries.noteGoodCandidate(step->entry.id, step->address, step->h3,
                               manager_.recovery().network.currentNetworkKind());
-    noteLocationMove(*step);
     return EntryPick::of(*step, step->reserve ? walk_->reserveV : block->v, *block->credentials);
 }
 
@@ -323,23 +336,18 @@ void EntryChooser::noteStep(const EntryWalk::Step &step)
                         step.relay ? " via relay " + QString::number(step.relay->id) : "");
 }
 
-void EntryChooser::noteLocationMove(const EntryWalk::Step &step)
+void EntryChooser::reportLeavingChoice(const EntryWalk::Step &step) const
 {
-    if (step.reserve || !walk_->group || serves(step.entry, *walk_->group))
-        return;
-    if (!trial.hasLeft()) {
-        AppLogger::vpn.error("Every entry of the chosen group %s failed — moving to entry %ld of %s", *walk_->group,
-                             step.entry.id, step.entry.group.value_or("?"));
-        auto context = NetworkInfo::facts();
-        context["entryId"] = step.entry.id;
-        context["entriesV"] = walk_->blockV;
-        ClientEventQueue::shared().track({.event = "location_switch",
-                                          .reason = walk_->group,
-                                          .state = "entries_failed",
-                                          .result = "auto_switch",
-                                          .context = context});
-    }
-    trial.noteLeft(*walk_->group);
+    AppLogger::vpn.error("Every entry of the chosen group %s failed — moving to entry %ld of %s", *walk_->group,
+                         step.entry.id, step.entry.group.value_or("?"));
+    auto context = NetworkInfo::facts();
+    context["entryId"] = step.entry.id;
+    context["entriesV"] = walk_->blockV;
+    ClientEventQueue::shared().track({.event = "location_switch",
+                                      .reason = walk_->group,
+                                      .state = "entries_failed",
+                                      .result = "auto_switch",
+                                      .context = context});
 }
 
 void EntryChooser::notePick(const std::optional<EntryPick> &pick)
@@ -398,32 +406,47 @@ void EntryChooser::pointAtChosenLocation()
     manager_.config().repointZuriruMarker(pick->uri);
 }
 
-void EntryChooser::dropChoiceIfRaisedElsewhere()
+/// For the person.
+QString EntryChooser::Elsewhere::text() const
 {
-    auto &locations = VPNLocationService::shared();
-    const auto chosen = trial.takeLeft();
-    // A location that the person has picked since has not failed.
-    if (!chosen || locations.explicitSelection().value_or("").toLower() != *chosen)
-        return;
-    const auto block = VPNEntries::shared().current();
-    const auto id = runningEntryId();
-    const auto entry = block && id ? block->entry(*id) : std::nullopt;
-    if (!entry || !entry->group || serves(*entry, *chosen))
-        return;
-    if (trial.isLost(*chosen)) {
-        AppLogger::vpn.info("Raised in %s instead of the chosen %s — the choice is dropped", *entry->group, *chosen);
-        locations.dropExplicitSelection();
-    } else if (!trial.isGoingBack) {
-        tasks_.start(goBackUnlessDead(*chosen, manager_.flow().connectGeneration()));
+    const auto nameOf = [](const QString &group) {
+        const auto location = VPNLocationService::shared().location(group);
+        return location ? location->city : group;
+    };
+    return localized("vpn_notice_choice_missed_body", nameOf(chosen), nameOf(place));
+}
+
+std::optional<EntryChooser::Elsewhere> EntryChooser::elsewhere() const
+{
+    const auto chosen = VPNLocationService::shared().explicitSelection();
+    const auto place = currentGroup();
+    if (!chosen || !place || chosen->compare(*place, Qt::CaseInsensitive) == 0 || !manager_.flow().followsAccount())
+        return std::nullopt;
+    return Elsewhere{*chosen, *place};
+}
+
+void EntryChooser::tunnelStood()
+{
+    if (const auto missed = elsewhere(); missed && trial.hasTried(missed->chosen)) {
+        AppLogger::vpn.info("The tunnel stands in %s instead of the chosen %s — the choice is dropped", missed->place,
+                            missed->chosen);
+        VPNEventNotifier::notifyChoiceMissed(missed->text());
+        VPNLocationService::shared().dropExplicitSelection();
     }
+    trial = {};
 }
 
 Task<> EntryChooser::goBackUnlessDead(QString group, int generation)
 {
     const auto pick = latestPick();
-    if (co_await scout.probeLocationFromZuriru(group) == EntryScout::Verdict::Dead || pick != latestPick()
-        || !manager_.traffic().isStillUp(generation))
+    const auto verdict = co_await scout.probeLocationFromZuriru(group, EntryWalk::PickedViaRu);
+    if (pick != latestPick() || !manager_.traffic().isStillUp(generation))
         co_return;
+    if (const auto missed = elsewhere(); missed && verdict == EntryScout::Verdict::Dead) {
+        trial.noteTried(group);
+        post(ChoiceMissed{missed->text()});
+        co_return;
+    }
     AppLogger::vpn.info("The chosen %s was left without a fair try — going back", group);
     trial.isGoingBack = true;
     setEntrySwitchInFlight(true);
@@ -449,7 +472,7 @@ void EntryChooser::markDown(qint64 id)
     entries.markFailed(id, manager_.recovery().network.currentNetworkKind());
     const auto chosen = VPNLocationService::shared().explicitSelection();
     const auto entry = entries.storedBlock().value_or(VPNEntriesBlock()).entry(id);
-    if (chosen && entry && serves(*entry, *chosen) && (!walk_ || walk_->hasNetworkAnswered()))
+    if (chosen && entry && serves(*entry, *chosen))
         trial.noteTried(*chosen);
 }
 
@@ -474,6 +497,6 @@ void EntryChooser::erase()
     lastPick_.reset();
     stepFields_ = {};
     trial = {};
-    node.endpointOverride.reset();
+    node.forgetStandIn();
     node.noteApplied({});
 }

@@ -11,6 +11,11 @@ bool hasStoredEntriesBlock();
 /// Whether one of the entries in the block's order serves the location.
 bool entriesBlockContainsGroup(const VPNEntriesBlock &block, const QString &group);
 
+/// Posted when a tunnel has come up, but not at the chosen location, which didn't answer.
+struct ChoiceMissed {
+    QString text;
+};
+
 /// Decides which entry a connect tries next, and remembers which one the latest has taken.
 class EntryChooser {
 public:
@@ -37,8 +42,10 @@ public:
     const std::optional<EntryWalk> &entryWalk() const { return walk_; }
     /// Forgets the walk, and what it has shown of the chosen location.
     void dropWalk();
-    /// Forgets what held for one burst only. Without a tunnel, the next start by others is at the chosen location.
-    void burstEnded();
+    /// Forgets what held for one burst only. A tunnel that is up elsewhere goes back to the chosen location once, if
+    /// that was left untried; otherwise the person is told. Without a tunnel, the next start by others is at that
+    /// location.
+    void burstEnded(bool hasTunnel);
     /// Offers the latest step once more, if it was a plain direct one.
     bool retryStalled() { return walk_ && walk_->retryStalled(); }
     /// Offers the latest step again without blaming its entry, because we or the network cut it short.
@@ -66,9 +73,8 @@ public:
 
     /// Points the lowered tunnel at the chosen location, so that the widget and on-demand raise it there too.
     void pointAtChosenLocation();
-    /// Forgets the person's choice when a tunnel works elsewhere, and that location was lost on a working network.
-    /// When it was left untried, the tunnel goes back there once.
-    void dropChoiceIfRaisedElsewhere();
+    /// Drops the person's choice when the tunnel stands elsewhere, and that location was lost on a network that works.
+    void tunnelStood();
     /// Blames the latest connect's entry for a tunnel that ended before it was up, unless a process of ours died.
     void startFailed();
     /// Marks an entry that was found to be down, unless the device has no network.
@@ -85,10 +91,17 @@ private:
     bool planEntriesWalk();
     Task<> askForReserve();
     void appendReserveEntries();
-    bool isAboutToLeaveChoice() const;
+    bool leavesChoice(const EntryWalk::Step &step) const;
     Task<> probeInWaves();
     void noteStep(const EntryWalk::Step &step);
-    void noteLocationMove(const EntryWalk::Step &step);
+    void reportLeavingChoice(const EntryWalk::Step &step) const;
+
+    struct Elsewhere {
+        QString chosen, place;
+        QString text() const;
+    };
+    /// Where the tunnel is, when that is not the chosen location.
+    std::optional<Elsewhere> elsewhere() const;
     Task<> goBackUnlessDead(QString group, int generation);
 
     VPNManager &manager_;

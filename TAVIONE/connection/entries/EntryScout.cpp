@@ -106,7 +106,7 @@ Task<> EntryScout::preProbeEntries(QString reason)
     logPreProbe(reason, *walk.current, steps, answers, preProbe_->at - begun);
 }
 
-Task<EntryScout::Verdict> EntryScout::probeLocationFromZuriru(QString group)
+Task<EntryScout::Verdict> EntryScout::probeLocationFromZuriru(QString group, EntryWalk::Tier last)
 {
     const auto block = VPNEntries::shared().current();
     auto *tunnel = manager_.profile().connection();
@@ -118,7 +118,7 @@ Task<EntryScout::Verdict> EntryScout::probeLocationFromZuriru(QString group)
                                        .net = NetworkInfo::kind(),
                                        .pickAllowed = VPNLocationService::shared().isSelectable(group),
                                        .now = Clock::shared().now()});
-    const auto asked = EntryWalk::targets(firstChoices(walk, EntryWalk::Picked));
+    const auto asked = EntryWalk::targets(firstChoices(walk, last));
     if (walk.current != group || asked.isEmpty())
         co_return Verdict::Unknown;
 

@@ -18,8 +18,8 @@ public:
     void dropPreProbe() { preProbe_.reset(); }
 
     enum class Verdict { Answers, Dead, Unknown };
-    /// Has the running tunnel probe a location that the person wants to switch to.
-    Task<Verdict> probeLocationFromZuriru(QString group);
+    /// Has the running tunnel probe a location, up to the steps of this tier. The more there are, the longer it takes.
+    Task<Verdict> probeLocationFromZuriru(QString group, EntryWalk::Tier last = EntryWalk::Picked);
     void dropSwitchProbe() { switchProbe_.reset(); }
 
     struct LocationProbe {

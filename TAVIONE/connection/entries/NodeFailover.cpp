@@ -43,22 +43,22 @@ void NodeFailover::restoreEntryMemory()
 QString NodeFailover::applyEndpointOverride(const QString &config) const
 {
     auto link = ConfigLink::parse(config);
-    if (!endpointOverride || !link)
+    if (!link || !standIn_ || link->host.compare(standIn_->host, Qt::CaseInsensitive) != 0)
         return config;
-    AppLogger::vpn.error("Endpoint failover: %s → %s:%ld", link->host, endpointOverride->domain,
-                         endpointOverride->port);
+    const auto &node = standIn_->endpoint;
+    AppLogger::vpn.error("Endpoint failover: %s → %s:%ld", link->host, node.domain, node.port);
     // These parts of the link would lead the tunnel to the old node all the same.
-    if (link->host.compare(endpointOverride->domain, Qt::CaseInsensitive) != 0)
+    if (link->host.compare(node.domain, Qt::CaseInsensitive) != 0)
         link->query.removeIf(
             [](const auto &item) { return QStringList{"addrs", "sni", "hostname"}.contains(item.first); });
-    link->host = endpointOverride->domain;
-    link->port = quint16(endpointOverride->port);
+    link->host = node.domain;
+    link->port = quint16(node.port);
     return link->text();
 }
 
 void NodeFailover::locationChanged()
 {
-    if (std::exchange(endpointOverride, {}))
+    if (std::exchange(standIn_, {}))
         AppLogger::vpn.info("Location changed — dropping the failover endpoint override");
 }
 

@@ -27,8 +27,10 @@ public:
     /// Takes over the host and port that the extension or an earlier run of the application has recorded.
     void restoreEntryMemory();
 
-    /// A node that replaces the configuration's own, until the burst ends or the location changes.
-    std::optional<VPNEndpoint> endpointOverride;
+    /// Has this node stand in for the one that the latest tunnel was started on, until the burst ends or the location
+    /// changes.
+    void replaceBy(const VPNEndpoint &standIn) { standIn_ = {host_.value_or(""), standIn}; }
+    void forgetStandIn() { standIn_.reset(); }
     QString applyEndpointOverride(const QString &config) const;
     void locationChanged();
 
@@ -42,4 +44,9 @@ private:
     VPNManager &manager_;
     std::optional<QString> host_;
     std::optional<int> port_;
+    struct StandIn {
+        QString host;
+        VPNEndpoint endpoint;
+    };
+    std::optional<StandIn> standIn_;
 };

@@ -83,6 +83,7 @@ void LocationSwitchCoordinator::start(const QString &group, bool wasConnected)
     hasTunnel_ = (wasConnected && manager().flow().followsAccount()) || loweredAt_ || raising_.isRunning();
     // The person asks for a new try.
     VPNEntries::shared().forgetFailures(group);
+    manager().entries().trial = {};
     // The widget may raise the tunnel before the service has answered.
     if (!hasTunnel_)
         manager().entries().pointAtChosenLocation();

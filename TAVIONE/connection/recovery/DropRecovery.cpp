@@ -245,7 +245,7 @@ void DropRecovery::moveTo(const VPNEndpoint &endpoint)
         return;
     AppLogger::vpn.error("Recovery: node is down — moving to %s", endpoint.domain);
     ConnectReporter::reportFailover("recovery_move", endpoint.domain);
-    manager_.entries().node.endpointOverride = endpoint;
+    manager_.entries().node.replaceBy(endpoint);
 }
 
 /// False when nothing was started, which says nothing of the entry.

@@ -88,7 +88,7 @@ void TunnelRecovery::finishBurst(const QString &result, const std::optional<QStr
     manager_.reporter().finishConnectSeries(result, reason);
     burst.reset();
     startNote_.reset();
-    manager_.entries().burstEnded();
+    manager_.entries().burstEnded(result == "connected");
 }
 
 void TunnelRecovery::endBurst()
@@ -263,8 +263,9 @@ void TunnelRecovery::handleConnectStuck()
 {
     const Seconds limit = manager_.entries().entryWalk() ? 10s : 45s;
     stuckWatch_ = Clock::shared().after(limit, [this, limit] {
-        // What a connect does before it starts the tunnel has limits of its own.
-        if (manager_.flow().isConnectInFlight() || manager_.profile().isAskingPerson())
+        // What a connect does before it starts the tunnel has limits of its own, and so has the old tunnel's end.
+        if (manager_.flow().isConnectInFlight() || manager_.profile().isAskingPerson()
+            || manager_.profile().tunnelStatus() == TunnelStatus::disconnecting)
             handleConnectStuck();
         else if (manager_.status.get() == VPNStatus::connecting)
             decideStuck(limit);
@@ -488,7 +489,7 @@ Task<bool> TunnelRecovery::retryOnReachableNode(int generation)
         ConnectReporter::reportFailover("none", {});
         co_return false;
     }
-    manager_.entries().node.endpointOverride = endpoint;
+    manager_.entries().node.replaceBy(*endpoint);
     ConnectReporter::reportFailover("found", endpoint->domain);
     co_await connectAgain();
     co_return true;

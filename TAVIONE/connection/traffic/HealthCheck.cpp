@@ -73,7 +73,7 @@ Task<> HealthCheck::moveOffNode(VPNEndpoint endpoint, int generation)
     }
     AppLogger::vpn.error("Health check: node is down — moving to %s", endpoint.domain);
     ConnectReporter::reportFailover("health_move", endpoint.domain);
-    manager_.entries().node.endpointOverride = endpoint;
+    manager_.entries().node.replaceBy(endpoint);
     co_await manager_.flow().reconnect(reason);
 }
 

@@ -48,7 +48,6 @@ Task<TrafficCheck> TrafficWatch::checkAfterConnect(std::optional<double> since)
 
     lastTrafficCheckFields = check.fields();
     if (check.ok) {
-        manager_.entries().dropChoiceIfRaisedElsewhere();
         manager_.reporter().noteConnectedRoute();
         manager_.recovery().finishBurst("connected");
         isCheckingTraffic = false;
@@ -82,7 +81,7 @@ Task<> TrafficWatch::leaveSilentEntry(TrafficCheck check, int generation)
     isCheckingTraffic = false;
 }
 
-/// A failed check during which the network came back is made anew.
+/// A failed check during which the network came back, or the application stood still, is made anew.
 Task<TrafficCheck> TrafficWatch::raceTrafficCheck(Seconds limit)
 {
     const auto minBytes = qint64(ClientPolicy::value("firstByteMinBytes"));
@@ -90,7 +89,9 @@ Task<TrafficCheck> TrafficWatch::raceTrafficCheck(Seconds limit)
     const auto watching =
         NetworkMonitor::shared().isConnected.observe([&](bool isConnected) { wasOffline |= !isConnected; });
     while (true) {
+        const auto begun = Clock::shared().now();
         const auto check = co_await awaitTrafficCheck(limit, minBytes, [this] { return tunnelTraffic(); });
+        wasOffline |= Seconds(Clock::shared().now() - begun) > limit + 1s;
         if (check.ok || !std::exchange(wasOffline, false) || NetworkWait::hasNoPath() || co_await isCancelled())
             co_return check;
     }
@@ -211,6 +212,9 @@ Task<> TrafficWatch::checkAfterNetworkChange()
         co_return;
     const auto check = co_await checkTrafficThroughZuriru("network_change");
     const auto log = [](const QString &line) { AppLogger::vpn.info("network_change: %s", line); };
-    if (check && !check->ok && ClientPolicy::takeServerReconnect(log))
-        co_await moveToNextEntry("network_change", *check);
+    if (!check || check->ok || !ClientPolicy::takeServerReconnect(log))
+        co_return;
+    // The new network may not carry anything yet.
+    manager_.entries().trial.isNetworkSilent = true;
+    co_await moveToNextEntry("network_change", *check);
 }

@@ -1,0 +1,91 @@
+// Networks on which a location is reached only over a relay.
+
+#include "Platform/testing/TestNotifications.h"
+#include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
+#include "TAVIONE/locations/VPNLocationModel.h"
+#include "TAVIONE/tests/StoryStage.h"
+
+namespace {
+
+class Relays : public StoryStage {
+protected:
+    Relays()
+    {
+        haveRunBefore();
+        launch();
+        VPNEntries::shared().enabled = true;
+        entries.relays = {{1, hanging}, {2, good}};
+        setOnline(true);
+    }
+    /// Brings the entries, and picks the location while off.
+    void choose(const QString &group)
+    {
+        ASSERT_TRUE(connect());
+        pass(2s);
+        vpn().disconnect(true);
+        pass(5s);
+        VPNLocationModel().choose(group);
+        pass(5s);
+    }
+    /// Picks the location whose own address is dead, and connects while the uplink is missing until the second start.
+    void connectThroughAnOutage()
+    {
+        choose(Catalogue::dead);
+        engine.changed = [this] {
+            if (!engine.document.isEmpty())
+                setOnline(++starts > 1);
+        };
+        ASSERT_TRUE(connect());
+    }
+    /// The relays lead to the server of all nodes.
+    void setOnline(bool isOnline)
+    {
+        setUplink(isOnline);
+        for (const auto *relay : {"198.51.100.1", "198.51.100.2"})
+            world.network.names[relay] = {QHostAddress(isOnline ? "127.0.0.1" : "127.0.0.9")};
+    }
+
+    VPNEntriesBlock &entries = service.catalogue.entries;
+    int starts = 0;
+    const QString dead = QString(Catalogue::dead) + ".localhost";
+    const QString port = ":" + QString::number(service.catalogue.server.port());
+    const QString hanging = "198.51.100.1" + port, good = "198.51.100.2" + port;
+};
+
+TEST_F(Relays, TheExtensionKeepsToTheRelayThatTheApplicationTries)
+{
+    auto second = service.catalogue.entryFor("us-nyc");
+    second.id = 20;
+    entries.entries << second;
+    entries.order << second.id;
+    for (const auto &entry : std::as_const(entries.entries))
+        entries.directBlocked << entry.id;
+    choose("us-nyc");
+    engine.hangs = [this] { return !engine.setting("addresses").contains(good); };
+    const auto begun = world.clock.uptime();
+    ASSERT_TRUE(connect());
+    EXPECT_LT((world.clock.uptime() - begun).count(), 15);
+    EXPECT_EQ(engine.node(), "us-nyc.localhost");
+}
+
+TEST_F(Relays, LeadBackToALocationThatAnOutageHasLeftUntried)
+{
+    entries.relays.removeFirst();
+    connectThroughAnOutage();
+    pass(20s);
+    EXPECT_EQ(engine.node(), dead);
+    EXPECT_EQ(VPNLocationService::shared().explicitSelection(), Catalogue::dead);
+}
+
+TEST_F(Relays, WithoutThemSuchALocationIsGivenUpWhenItAnswersNoProbe)
+{
+    entries.relays.clear();
+    connectThroughAnOutage();
+    pass(40s);
+    EXPECT_NE(engine.node(), dead);
+    EXPECT_EQ(VPNLocationService::shared().explicitSelection(), std::nullopt);
+    EXPECT_EQ(TestNotifications::shared().shown.size(), 1);
+}
+
+} // namespace
