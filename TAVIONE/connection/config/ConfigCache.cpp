@@ -105,6 +105,7 @@ Task<> ConfigCache::refreshFromService()
         }
         co_await registerDevice();
     }
+    co_await VPNLocationService::shared().tellUntoldPick();
     const auto pick = latestPick();
     try {
         const auto reply = co_await api::fetchVPNConfig();

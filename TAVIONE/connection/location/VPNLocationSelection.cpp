@@ -20,6 +20,8 @@
 static constexpr auto selectedKey = "vpn_selected_group";
 static constexpr auto explicitKey = "vpn_selected_group_explicit";
 static constexpr auto pickAtKey = "vpn_last_explicit_pick_at";
+/// Present from a pick on until the service has taken it.
+static constexpr auto untoldKey = "vpn_selected_group_untold";
 
 static bool isExplicit()
 {
@@ -50,6 +52,8 @@ void VPNLocationService::loadSelection()
     selectedGroup_ = Defaults::standard().get<QString>(selectedKey);
     if (const auto at = Defaults::standard().get(pickAtKey, 0.0); at > 0)
         lastExplicitPickAt_ = at;
+    if (Defaults::standard().has(untoldKey))
+        pendingExplicitAssert = explicitSelection();
 }
 
 /// Only the person's own pick outlives the process.
@@ -77,6 +81,7 @@ void VPNLocationService::recordSelection(const Group &group)
     if (!isRepeated && !keepsEarlier)
         selectionBeforeLastPick_ = Choice{selectedGroup_.get(), isExplicit(), lastExplicitPickAt_};
     choose({group, true, Clock::shared().now()});
+    Defaults::standard().set(untoldKey, true);
 }
 
 void VPNLocationService::revertSelection(const QString &reason)
@@ -84,6 +89,7 @@ void VPNLocationService::revertSelection(const QString &reason)
     auto earlier = std::exchange(selectionBeforeLastPick_, {}).value_or(Choice());
     earlier.isExplicit = earlier.isExplicit && earlier.group;
     choose(earlier);
+    Defaults::standard().remove(untoldKey);
     AppLogger::vpn.info("Selection reverted to %s — %s", earlier.group.value_or("none"), reason);
 }
 
@@ -104,7 +110,7 @@ void VPNLocationService::forgetChoice()
 
 void VPNLocationService::dropExplicitSelection()
 {
-    Defaults::standard().removeAll({selectedKey, explicitKey});
+    Defaults::standard().removeAll({selectedKey, explicitKey, untoldKey});
     pendingExplicitAssert.reset();
     Q_EMIT changed();
 }
@@ -130,6 +136,38 @@ Task<> VPNLocationService::restoreServerSelection(Group group)
     }
 }
 
+Task<> VPNLocationService::tellUntoldPick()
+{
+    const auto pick = Defaults::standard().has(untoldKey) ? explicitSelection() : Group();
+    if (!pick || LocationSwitchCoordinator::shared().isSwitching())
+        co_return;
+    const AccountEpoch asked;
+    const auto isCurrent = [&] { return asked.isCurrent() && pick == explicitSelection(); };
+    try {
+        co_await tellService(pick);
+        if (isCurrent())
+            Defaults::standard().remove(untoldKey);
+    } catch (const std::exception &) {
+        AppLogger::vpn.error("The service still doesn't know the pick of %s: %s", *pick, std::current_exception());
+        if (isCurrent())
+            takeBackIfRefused(std::current_exception());
+    }
+}
+
+/// Returns the code of the refusal, if it is one.
+std::optional<QString> VPNLocationService::takeBackIfRefused(const std::exception_ptr &error)
+{
+    const auto reason = refusalIn(error);
+    if (!reason)
+        return {};
+    AppLogger::vpn.info("selectLocation: refused by server (403 %s) — reverting the local choice", *reason);
+    revertSelection("server refused with 403 " + *reason);
+    if (reason == "assigned_by_system")
+        post(VPNLocationAssignedBySystem{});
+    tasks_.start(joinOrLoadLocations());
+    return reason;
+}
+
 Task<LocationSelectOutcome> VPNLocationService::selectLocation(Group group, bool zuriruCarriesNothing)
 {
     const auto id = firstServerId(group);
@@ -149,20 +187,15 @@ Task<LocationSelectOutcome> VPNLocationService::selectLocation(Group group, bool
     if (co_await isCancelled() || !asked.isCurrent())
         throw TaskCancelled();
 
-    if (const auto reason = refusalIn(error)) {
-        AppLogger::vpn.info("selectLocation: refused by server (403 %s) — reverting the local choice", *reason);
-        revertSelection("server refused with 403 " + *reason);
-        if (reason == "assigned_by_system")
-            post(VPNLocationAssignedBySystem{});
-        tasks_.start(joinOrLoadLocations());
+    if (const auto reason = takeBackIfRefused(error))
         co_return {.kind = LocationSelectOutcome::refused, .reason = *reason};
-    }
     if (error)
         AppLogger::vpn.error("selectLocation: API failed (non-fatal — /vpn/config will resync): %s", error);
     commitPick(group);
     pendingExplicitAssert = answer ? Group() : group;
     if (!answer)
         co_return {.kind = LocationSelectOutcome::unconfirmed};
+    Defaults::standard().remove(untoldKey);
 
     AppLogger::vpn.info("selectLocation: API ok, needsReconnect=%d", answer->needsReconnect);
     try {

@@ -84,6 +84,8 @@ public:
     std::optional<double> lastExplicitPickAt() const { return lastExplicitPickAt_; }
     /// A pick that the service was not told; the next configuration fetch takes it along.
     Group pendingExplicitAssert;
+    /// Tells the service of such a pick, also one of an earlier run, or it would move the tunnel away. Never throws.
+    Task<> tellUntoldPick();
     /// True while the cached configurations are those of the previous location.
     bool configsStaleSinceLocationChange = false;
 
@@ -129,6 +131,7 @@ private:
     Task<> moveTunnel();
     std::optional<qint64> firstServerId(const Group &group) const;
     Task<VPNLocationSelectResponse> tellService(Group group) const;
+    std::optional<QString> takeBackIfRefused(const std::exception_ptr &error);
     Task<> reloadAfterPick();
 
     QList<VPNLocation> locations_;
