@@ -30,7 +30,7 @@ TEST(SignIn, Doors)
 
 TEST(SignIn, ReturningInASmallWindow)
 {
-    const TestWorld world;
+    TestWorld world;
     const DevService service;
     offerApple();
     AuthIdentityCache::markLinked(true, true, true);
@@ -41,6 +41,12 @@ TEST(SignIn, ReturningInASmallWindow)
     hands.click(localized("auth_guest_title"));
     hands.waitFor(localized("auth_error_service_unreachable"));
     look(page, "failed");
+
+    // No failure has more to say.
+    world.keychain.locked = world.keychain.missing = true;
+    hands.click(localized("auth_guest_title"));
+    hands.waitFor(localized("auth_error_no_keychain"));
+    look(page, "keyring");
 }
 
 TEST(SignIn, Email)

@@ -187,9 +187,10 @@ TEST_F(DueWindow, TheGateBlamesNobodyForAFullDisk)
     EXPECT_FALSE(main.sees(localized("vpn_permission_required_title")));
 
     world.vpn.failingCalls.clear();
-    main.click(localized("retry"));
+    windows.showGateWindow();
     allowTheVPN();
-    EXPECT_TRUE(comesUpForThePerson());
+    pass(2s);
+    EXPECT_FALSE(main.sees(localized("vpn_profile_not_stored")));
 }
 
 TEST_F(GuestPrompt, WithoutATrayItFollowsTheMainWindow)

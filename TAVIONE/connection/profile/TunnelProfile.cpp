@@ -327,6 +327,9 @@ Task<std::optional<VPNError>> TunnelProfile::create()
         AppLogger::vpn.info("VPN configuration saved");
         OnDemandArmed::note(false);
         reportPermissionEvent(true, "create");
+        // An earlier error told why there was no profile.
+        if (manager_.status.get() == VPNStatus::error)
+            manager_.setStatus(VPNStatus::disconnected);
     } catch (const VPNError &error) {
         failure = error;
         if (error.isPermissionFailure())
