@@ -24,7 +24,7 @@ static bool hasToken()
     return KeychainHelper::shared().getToken().has_value();
 }
 
-/// Whether the keyring or the service has said no, so that another way to the service would not help.
+/// Whether the keyring or the service has said no. Only the doors help then: they say why, and may have another way in.
 static bool isRefusal(const std::exception_ptr &error)
 {
     const auto known = errorAs<APIError>(error);
