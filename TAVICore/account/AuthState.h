@@ -8,6 +8,7 @@ struct AuthState {
 
     /// Whether the person signed out by choice. Where it is set, saving a token after that is reported.
     std::function<bool()> signedOutDeliberately;
+    /// Somebody has signed out, and nobody has signed in since.
     bool isAuthGateVisible = false;
 
     /// Forgets the previous account, before the next one is stored.

@@ -7,6 +7,7 @@
 #include "Platform/texts/Texts.h"
 #include "Platform/world/World.h"
 #include "TAVICore/account/AccountMessages.h"
+#include "TAVICore/account/AuthState.h"
 #include "TAVICore/account/CompleteSignIn.h"
 #include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/credentials/AuthIdentityCache.h"
@@ -61,7 +62,10 @@ FirstRunCoordinator::FirstRunCoordinator() : hasConsent_(Defaults::standard().ge
     connect(&windows_, &MacWindowManager::closedByPerson, this, &FirstRunCoordinator::closedByPerson);
     account_ = CurrentAccount::shared().state.observe(
         [this](const CurrentAccount::State &account) {
-            if (account.isSignedIn && windows_.window(Auth))
+            if (!account.isSignedIn)
+                return;
+            AuthState::shared().isAuthGateVisible = false;
+            if (windows_.window(Auth))
                 signInGatePassed();
         },
         Published<CurrentAccount::State>::SkipFirst);
@@ -234,6 +238,7 @@ void FirstRunCoordinator::finish()
 
 void FirstRunCoordinator::signedOut(bool accountDeleted)
 {
+    AuthState::shared().isAuthGateVisible = !isSignedIn();
     if (accountDeleted) {
         ServiceChannelGate::markPassedSignInScreen(false);
         Defaults::standard().remove(setupKey);

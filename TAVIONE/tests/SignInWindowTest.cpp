@@ -247,6 +247,7 @@ TEST_F(SignInWindow, ALockedKeychainIsAskedToOpen)
     world.keychain.locked = world.keychain.missing = true;
     click("auth_guest_title");
     ASSERT_TRUE(comesToShow(localized("auth_error_no_keychain")));
+    EXPECT_EQ(events("auth_result").last().detail, "provisional_device_id");
     expectNoWaitLeft();
     world.keychain.missing = false;
     world.keychain.refuses = true;

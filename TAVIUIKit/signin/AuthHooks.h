@@ -13,12 +13,16 @@ struct AuthHooks {
     std::function<Task<bool>()> preflight;
     /// Whether the service is silent on the direct way.
     std::function<Task<bool>()> reachabilityProbeHook;
+    /// Is told before onServerUnreachable is asked.
+    std::function<void()> onServerUnreachableWillRetry = [] {};
     /// These look for another way to a silent service; true when there is one. E-mail doors prefer the quiet hook.
     std::function<Task<bool>()> onServerUnreachable, onServerUnreachableQuiet;
     /// Is told whether the service answered on the way that onServerUnreachable was asked for.
     std::function<void(bool)> onServerUnreachableDidFinish = [](bool) {};
     /// Takes the place of the error line when no answer came. `retry` presses the door again, or is empty.
     std::function<void(std::function<void()> retry)> authUnreachableHandler;
+    /// Hands a failure to it. False when the screen must show an error line: an answer came, or there is no handler.
+    bool handOn(const std::exception_ptr &error, const std::function<void()> &retry = {}) const;
 
     /// Where older builds kept the device's identity, which the guest door takes over.
     QStringList legacyMigrationServices;

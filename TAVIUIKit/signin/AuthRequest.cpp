@@ -66,6 +66,7 @@ Task<> fallBack(Operation request, std::exception_ptr failure)
     AppLogger::auth.info("Direct auth unreachable for ~8s — falling back to the service tunnel");
     showNote(localized("auth_note_zuriru"));
     wait.advance(Stage::bypass);
+    hooks.onServerUnreachableWillRetry();
     try {
         const bool isReady = co_await hooks.onServerUnreachable();
         if (co_await isCancelled())

@@ -126,17 +126,15 @@ void AuthViewModel::enter(SignInWay door, Task<> steps, void (AuthViewModel::*ag
             Q_EMIT succeeded();
             return;
         }
-        const auto &handler = AuthHooks::shared().authUnreachableHandler;
-        const bool isHandedOn = handler && isAuthNetworkRetriable(error);
-        if (!isHandedOn && !isAuthCancellation(error))
-            errorMessage_ = authDoorErrorText(error, door);
         cancelWait();
-        if (isHandedOn) {
-            handler([screen = QPointer(this), again] {
-                if (screen)
-                    (screen.data()->*again)();
-            });
-        }
+        const auto retry = [screen = QPointer(this), again] {
+            if (screen)
+                (screen.data()->*again)();
+        };
+        if (isAuthCancellation(error) || AuthHooks::shared().handOn(error, retry))
+            return;
+        errorMessage_ = authDoorErrorText(error, door);
+        Q_EMIT changed();
     });
     Q_EMIT changed();
 }

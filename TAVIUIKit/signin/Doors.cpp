@@ -50,10 +50,9 @@ void showWait(Stage stage)
 void reportFailure(SignInWay door, const std::exception_ptr &error)
 {
     const auto &report = AuthHooks::shared().onAuthFailure;
-    const auto known = errorAs<APIError>(error);
     if (isAuthCancellation(error))
         report(door, "cancelled", {});
-    else if (known && known->kind == APIError::DeviceIdUnavailable)
+    else if (door == SignInWay::device && SharedAuthKeychain::isDeviceIdProvisional())
         report(door, "failed", "provisional_device_id");
     else
         report(door, "failed", AuthTelemetry::failureReason(error));

@@ -5,6 +5,7 @@
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/api/UserFacingError.h"
 #include "TAVIUIKit/signin/AuthErrors.h"
+#include "TAVIUIKit/signin/AuthHooks.h"
 
 static constexpr int codeLength = 6;
 
@@ -151,7 +152,7 @@ void TaviEmailCodeModel::run(Task<> request, std::function<void(const std::excep
 
 void TaviEmailCodeModel::showError(const std::exception_ptr &error, bool isOfPassword)
 {
-    if (isAuthCancellation(error) || errorAs<TaviAuthConsentMissing>(error))
+    if (isAuthCancellation(error) || errorAs<TaviAuthConsentMissing>(error) || AuthHooks::shared().handOn(error))
         return;
     // The general texts know of no wrong password.
     error_ = isOfPassword || authObstacleText(error) ? authDoorErrorText(error, SignInWay::email)

@@ -150,7 +150,7 @@ TEST(DoorsTest, AddressesCodesAndFormsAreChecked)
 
 TEST(DoorsTest, TheHostCanKeepADoorShutAndTakeOverAFailure)
 {
-    const TestWorld world;
+    TestWorld world;
     auto &hooks = AuthHooks::shared();
     int preflights = 0;
     std::function<void()> retry;
@@ -174,4 +174,13 @@ TEST(DoorsTest, TheHostCanKeepADoorShutAndTakeOverAFailure)
     EXPECT_EQ(preflights, 2);
     EXPECT_EQ(model.property("errorMessage"), localized("auth_error_service_unreachable"));
     EXPECT_FALSE(model.isLoading());
+
+    int handedOn = 0;
+    hooks.authUnreachableHandler = [&](const auto &) { ++handedOn; };
+    TaviEmailCodeModel byEmail;
+    byEmail.setProperty("email", "a@b.org");
+    byEmail.requestCode();
+    world.advance(1min);
+    EXPECT_EQ(handedOn, 1);
+    EXPECT_EQ(byEmail.property("error"), "");
 }
