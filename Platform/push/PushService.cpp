@@ -15,5 +15,10 @@ Task<QByteArray> PushService::registerDevice()
 
 Observation PushService::observeMessages(Observers<QJsonObject>::Function observer)
 {
-    return Observation(observers_.add(std::move(observer)));
+    return Observation(messages_.add(std::move(observer)));
+}
+
+Observation PushService::observeTaps(Observers<QJsonObject>::Function observer)
+{
+    return Observation(taps_.add(std::move(observer)));
 }

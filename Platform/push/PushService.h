@@ -18,7 +18,9 @@ public:
     /// Returns the token by which a server addresses this installation. Throws std::runtime_error.
     virtual Task<QByteArray> registerDevice();
     Observation observeMessages(Observers<QJsonObject>::Function observer);
+    /// Tells which message's notification the person has clicked.
+    Observation observeTaps(Observers<QJsonObject>::Function observer);
 
 protected:
-    Observers<QJsonObject> observers_;
+    Observers<QJsonObject> messages_, taps_;
 };

@@ -8,7 +8,8 @@ public:
     /// Without a token, registering fails.
     std::optional<QByteArray> token;
 
-    void deliver(const QJsonObject &message) { observers_.call(message); }
+    void deliver(const QJsonObject &message) { messages_.call(message); }
+    void tap(const QJsonObject &message) { taps_.call(message); }
 
     Task<QByteArray> registerDevice() override
     {

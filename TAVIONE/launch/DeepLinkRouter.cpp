@@ -6,20 +6,43 @@
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/updates/VersionGate.h"
 
-static void route(const QString &host, const QString &path)
+namespace {
+
+using enum MacWindowManager::Kind;
+
+/// A place of the application that links name. One without a path takes what is left of its host's.
+struct DeepLinkTarget {
+    const char *name, *host, *path;
+    MacWindowManager::Kind window;
+};
+
+constexpr DeepLinkTarget targets[]{
+    {"home", "home", "", Main},
+    {"servers", "servers", "", ServerPicker},
+    {"account", "account", "", Settings},
+    {"settingsNotifications", "settings", "/notifications", Settings},
+    {"settingsProtocol", "settings", "/protocol", Settings},
+    {"settings", "settings", "", Settings},
+    {"speedTest", "speedtest", "", Main},
+    {"privacyPolicy", "legal", "/privacy", Settings},
+    {"terms", "legal", "/terms", Settings},
+};
+
+void route(const QString &host, const QString &path)
 {
-    auto &coordinator = FirstRunCoordinator::shared();
-    if (host == "home" || host == "speedtest")
-        coordinator.open();
-    else if (host == "servers")
-        coordinator.open(MacWindowManager::ServerPicker);
-    else if (host == "account" || host == "settings" || (host == "legal" && (path == "/privacy" || path == "/terms")))
-        coordinator.open(MacWindowManager::Settings);
-    else if (host == "update")
+    const auto target = std::ranges::find_if(
+        targets, [&](const auto &it) { return host == it.host && (!*it.path || path == it.path); });
+    if (target != std::end(targets)) {
+        FirstRunCoordinator::shared().open(target->window);
+        AppLogger::hosted.info("Navigating to: %s", target->name);
+    } else if (host == "update") {
         VersionGate::openStore();
-    else if (!host.isEmpty() && host != "legal")
+    } else if (!host.isEmpty() && host != "legal") {
         AppLogger::hosted.error("Unknown deep link host: %s", host);
+    }
 }
+
+} // namespace
 
 void DeepLinkRouter::handle(const QString &link)
 {

@@ -37,6 +37,7 @@ void HostedManager::configure()
     upload_.start();
     activation_ = observe<AppDidBecomeActive>([this] { appDidBecomeActive(); });
     messages_ = PushService::shared().observeMessages(handleBackgroundPush);
+    taps_ = PushService::shared().observeTaps(handleTap);
 }
 
 void HostedManager::enableAnalyticsCollection()
@@ -161,4 +162,10 @@ void HostedManager::handleBackgroundPush(const QJsonObject &message)
         post(ConfigResetRequested{});
     if (const auto payload = PushNotificationPayload::from(message); payload.title || payload.body)
         NotificationManager::shared().save(payload);
+}
+
+void HostedManager::handleTap(const QJsonObject &message)
+{
+    if (const auto link = PushNotificationPayload::from(message).deepLink.value_or(""); !link.isEmpty())
+        post(LinkArrived{link});
 }

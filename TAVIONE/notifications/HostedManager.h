@@ -40,12 +40,14 @@ private:
     /// Sends the token, if there is one and somebody is signed in.
     Task<> retryTokenRegistration();
     static void handleBackgroundPush(const QJsonObject &message);
+    /// Follows the link of a notification that the person has clicked.
+    static void handleTap(const QJsonObject &message);
 
     bool isConfigured_ = false;
     bool isRegistrationFailureReported_ = false;
     /// The token that is on its way to the service, and for whom.
     std::optional<std::pair<QString, AccountEpoch>> sending_;
     EventUpload upload_;
-    Observation activation_, messages_;
+    Observation activation_, messages_, taps_;
     TaskOwner tasks_;
 };

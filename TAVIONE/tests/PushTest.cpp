@@ -76,6 +76,17 @@ TEST_F(PushTest, ATokenIsSentUntilTheServiceHasItAndIsWithdrawnAtTheSignOut)
     EXPECT_EQ(comeBack(), 0);
 }
 
+TEST_F(PushTest, AClickedNotificationIsFollowedToItsLink)
+{
+    launch();
+    QStringList links;
+    const auto arrivals = observe<LinkArrived>([&](const LinkArrived &it) { links << it.link; });
+    push.tap({{"title", "News"}, {"deepLink", ""}});
+    push.tap({{"title", "News"}, {"deepLink", "tavione://servers"}});
+    drain();
+    EXPECT_EQ(links, QStringList{"tavione://servers"});
+}
+
 TEST_F(PushTest, TheServicesResetBringsALostConfigurationBack)
 {
     launch();
