@@ -1,5 +1,16 @@
 #include "Platform/log/LogRedaction.h"
 
+QString LogRedaction::url(const QString &text)
+{
+    if (text.isEmpty())
+        return "none";
+    const QUrl url(text);
+    if (url.host().isEmpty())
+        return "<url>";
+    const auto length = QString::number(url.path().size() + url.query().size());
+    return QString("%1://%2/…(%3 chars)").arg(url.scheme().isEmpty() ? "?" : url.scheme(), url.host(), length);
+}
+
 QString LogRedaction::uri(const QString &text)
 {
     if (text.isEmpty())

@@ -22,6 +22,8 @@ TEST(LogTest, PrintsWhatIsOnAndHidesWhatIsPrivate)
 
 TEST(LogTest, LinksAreShownWithoutPasswordAndQuery)
 {
+    EXPECT_EQ(LogRedaction::url("https://ann:secret@host:8443/list/id?key=abc#x"), "https://host/…(15 chars)");
+    EXPECT_EQ(LogRedaction::url("secret"), "<url>");
     const std::pair<QString, QString> cases[] = {
         {"", "<empty>"},
         {"trusttunnel://ann:secret@host:443?token=x", "trusttunnel://ann:***@host:443 (41 chars)"},

@@ -1,5 +1,6 @@
 #include "TAVICore/api/APIClient.h"
 
+#include "Platform/network/Address.h"
 #include "Platform/process/Program.h"
 #include "Platform/world/World.h"
 #include "TAVICore/account/AuthState.h"
@@ -126,7 +127,7 @@ Request APIClient::stamp(Request request, const APIOptions &options) const
     if (const auto token = options.requiresAuth ? getAuthToken() : std::nullopt; token && isUsable(*token))
         headers.add("Authorization", "Bearer " + *token);
     const auto publicIP = ClientPublicIP::cachedSnapshot().value_or("");
-    if (isPublicIPv4(publicIP))
+    if (isPublicIPv4(publicIP) || !parseIPv6(publicIP).isNull())
         headers.add("X-Client-Public-IP", publicIP);
     return request;
 }

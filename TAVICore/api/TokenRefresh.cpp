@@ -49,8 +49,12 @@ Task<bool> APIClient::recover(Response refused, std::optional<QString> token, bo
     const auto patience = options->signsIn ? 5s : 12s;
     auto verdict = judge(refused, token);
     const bool waits = verdict == Verdict::Refresh && !isRepeat;
-    if (waits)
-        verdict = co_await refreshTokenCoalesced(patience) ? Verdict::Repeat : judge(refused, token);
+    if (waits && co_await refreshTokenCoalesced(patience)) {
+        AppLogger::api.info("Token refreshed, retrying request");
+        verdict = Verdict::Repeat;
+    } else if (waits) {
+        verdict = judge(refused, token);
+    }
     if (options->signsIn && verdict != Verdict::Repeat) {
         options->requiresAuth = isRepeat || !token || !leavesTokenOut(verdict, *options);
         co_return !options->requiresAuth;

@@ -1,5 +1,6 @@
 #include "TAVICore/configurations/SubscriptionAPI.h"
 
+#include "Platform/log/LogRedaction.h"
 #include "TAVICore/api/Requests.h"
 #include "TAVICore/brand/BrandInfo.h"
 #include "TAVICore/log/AppLogger.h"
@@ -53,23 +54,33 @@ static APIError undecodable(const char *reason)
     return APIError::decodingError(std::make_exception_ptr(std::runtime_error(reason)));
 }
 
-Task<SubscriptionConfigs> api::fetchSubscriptionConfigsWithName(QString url)
+/// The list may be anybody's: neither the token nor a word on the device goes there.
+static Task<Response> load(QString url)
 {
-    if (const QUrl address(url, QUrl::StrictMode); !address.isValid() || address.host().isEmpty())
-        throw APIError(APIError::InvalidURL);
-    // The list may be anybody's: neither the token nor a word on the device goes there.
     Request request{.url = url, .cachePolicy = CachePolicy::IgnoreAll};
     request.headers.set("Pragma", "no-cache");
     request.headers.set("Accept", "text/plain");
     BrandInfo::stampAppBundle(request);
+    AppLogger::api.info("Fetching subscription configs from: %s", LogRedaction::url(url));
     Response response;
     try {
         response = co_await APIClient::shared().transmit(request);
     } catch (...) {
+        AppLogger::api.error("Subscription URL network error: %@", std::current_exception());
         throw APIError::networkError();
     }
-    if (response.status != 200)
-        throw APIError::httpError(response.status);
+    AppLogger::api.info("Subscription URL response: HTTP %ld, %ld bytes", response.status, response.body.size());
+    if (response.status == 200)
+        co_return response;
+    AppLogger::api.error("Subscription URL returned HTTP %ld", response.status);
+    throw APIError::httpError(response.status);
+}
+
+Task<SubscriptionConfigs> api::fetchSubscriptionConfigsWithName(QString url)
+{
+    if (const QUrl address(url, QUrl::StrictMode); !address.isValid() || address.host().isEmpty())
+        throw APIError(APIError::InvalidURL);
+    const auto response = co_await load(url);
 
     constexpr qsizetype largestList = 4 << 20;
     if (response.body.size() > largestList)
@@ -79,8 +90,10 @@ Task<SubscriptionConfigs> api::fetchSubscriptionConfigsWithName(QString url)
     if (utf8.hasError())
         throw undecodable("Failed to decode config as UTF-8");
     static const QRegularExpression page("^\\s*<(!DOCTYPE|html|HTML)");
-    if (page.match(list).hasMatch())
+    if (page.match(list).hasMatch()) {
+        AppLogger::api.error("Subscription URL returned HTML instead of configs");
         throw undecodable("Server returned HTML instead of VPN configs. Please try again.");
+    }
 
     SubscriptionConfigs subscription;
     for (const auto line : list.tokenize(u'\n', Qt::SkipEmptyParts)) {

@@ -328,9 +328,11 @@ TEST_F(APIClientTest, TellsTheServiceWhoAsks)
     for (auto header = expected.begin(); header != expected.end(); ++header)
         EXPECT_EQ(headers.value(header.key()), header.value());
 
-    Defaults::standard().set("cachedPublicIP_v3", "192.168.1.10");
-    call();
-    EXPECT_TRUE(service.requests.last().headers.value("X-Client-Public-IP").isNull());
+    for (const auto &[stored, sent] : {std::pair("192.168.1.10", ""), {"2a00::1", "2a00::1"}, {"host.example", ""}}) {
+        Defaults::standard().set("cachedPublicIP_v3", stored);
+        call();
+        EXPECT_EQ(service.requests.last().headers.value("X-Client-Public-IP"), sent);
+    }
 }
 
 TEST_F(APIClientTest, NamesTheReasonOfAFailedReply)

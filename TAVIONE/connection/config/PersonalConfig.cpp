@@ -101,9 +101,7 @@ LocationPick latestPick()
 
 QString loggable(const QString &source)
 {
-    return isConfigLink(source)
-        ? LogRedaction::uri(source)
-        : QUrl(source).toString(QUrl::RemoveUserInfo | QUrl::RemovePath | QUrl::RemoveQuery | QUrl::RemoveFragment);
+    return isConfigLink(source) ? LogRedaction::uri(source) : LogRedaction::url(source);
 }
 
 PersonalConfig::PersonalConfig(VPNManager &manager)
