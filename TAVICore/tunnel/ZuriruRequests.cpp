@@ -91,7 +91,8 @@ Task<std::optional<Response>> ZuriruRequests::ask(QString path) const
 Task<std::optional<QString>> ZuriruRequests::fetchList(QString url) const
 {
     const auto response = co_await sendZuriruRequest({.url = url}, transport_);
-    if (!response || response->status != 200 || !response->body.isValidUtf8() || !isCurrent())
+    const bool counts = response && (takesAnyStatus || response->status == 200);
+    if (!counts || !response->body.isValidUtf8() || !isCurrent())
         co_return std::nullopt;
     co_return QString::fromUtf8(response->body);
 }

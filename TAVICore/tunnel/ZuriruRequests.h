@@ -41,6 +41,8 @@ public:
     Task<std::optional<QString>> fetchList(QString url) const;
 
     bool namesDevice = true;
+    /// A list counts whatever its HTTP status.
+    bool takesAnyStatus = false;
 
 private:
     bool isCurrent() const;

@@ -15,6 +15,7 @@ void PersonalConfigFetcher::fetchPersonalConfigIfNeeded()
     if (!service)
         return log("no token in the shared keychain — cannot fetch");
     service->namesDevice = false;
+    service->takesAnyStatus = true;
     hasStarted_ = true;
     log("no personal config cached and the window is nearly up — fetching through the live channel");
     tasks_.start(fetch(*service));
