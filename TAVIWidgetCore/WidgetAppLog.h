@@ -6,4 +6,5 @@
 struct WidgetAppLog {
     static inline const Logger net{"net"};
     static inline const Logger geo{"geo"};
+    static inline const Logger app{"app"};
 };

@@ -42,6 +42,8 @@ struct BrandConfig {
     QString appBundleID;
 
     BrandAuthMode authMode = BrandAuthMode::tavi;
+    /// This build has a service channel at all, whatever the brand makes of it.
+    static constexpr bool serviceChannelCompiledIn = true;
     bool serviceChannelEnabled = true;
     bool qrEnabled = true;
     bool aiChatEnabled = true;

@@ -10,6 +10,16 @@ QString formatDuration(double seconds)
     return formatted(u"%02d:%02d:%02d", whole / 3600, whole / 60 % 60, whole % 60);
 }
 
+QString formatShortDuration(double seconds)
+{
+    const auto whole = qint64(seconds);
+    if (whole < 60)
+        return localized("duration_seconds", whole);
+    if (whole < 3600)
+        return localized("duration_minutes", whole / 60);
+    return localized("duration_hours_minutes", whole / 3600, whole / 60 % 60);
+}
+
 QString sizeText(qint64 bytes)
 {
     const auto in = [bytes](int unit) { return QString::number(double(bytes) / unit, 'f', 2); };

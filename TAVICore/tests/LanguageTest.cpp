@@ -68,8 +68,12 @@ TEST(LanguageTest, ThePickersListIsSortedByEnglishName)
 
 TEST(LanguageTest, ShortTexts)
 {
+    const TestWorld world;
     EXPECT_EQ(formatDuration(309.9), "05:09");
     EXPECT_EQ(formatDuration(100 * 3600 + 65), "100:01:05");
+    EXPECT_EQ(formatShortDuration(59.9), "59s");
+    EXPECT_EQ(formatShortDuration(3599), "59m");
+    EXPECT_EQ(formatShortDuration(11100), "3h 5m");
     EXPECT_TRUE(isValidEmail("ann+b@mail.example.org"));
     for (const auto &text : {"ann@example", "ann@example.org\n", "a b@example.org", "@example.org"})
         EXPECT_FALSE(isValidEmail(text)) << text;

@@ -4,6 +4,13 @@ import TAVIUIKit
 
 /// Asks to allow notifications. Where no button can open the desktop's page for that, it says where to look.
 ScrollArea {
+    id: view
+
+    /// Lies behind the whole page.
+    property Component backgroundDecor
+    /// Stands above the bell, which is smaller then.
+    property Component heroDecor
+
     implicitWidth: 420
     padding: 32
     maximumWidth: 480
@@ -11,10 +18,21 @@ ScrollArea {
 
     PushReminderModel { id: viewModel }
 
+    Loader {
+        parent: view
+        anchors.fill: parent
+        z: -1
+        sourceComponent: view.backgroundDecor
+    }
+    Loader {
+        anchors.horizontalCenter: parent.horizontalCenter
+        visible: view.heroDecor !== null
+        sourceComponent: view.heroDecor
+    }
     Symbol {
         anchors.horizontalCenter: parent.horizontalCenter
         name: "bell.badge.fill"
-        size: 64
+        size: view.heroDecor ? 44 : 64
         color: Theme.accentFill
     }
     Label {

@@ -9,9 +9,9 @@ namespace {
 /// No further provider is asked after this.
 constexpr auto budget = 12s;
 
-std::optional<QString> textAt(QJsonValue value, const QString &path)
+std::optional<QString> textAt(QJsonValue value, const std::optional<QString> &path)
 {
-    for (const auto &key : path.split('.', Qt::SkipEmptyParts))
+    for (const auto &key : path.value_or("").split('.', Qt::SkipEmptyParts))
         value = std::as_const(value)[key];
     if (value.isBool())
         return QString::number(value.toBool());

@@ -1,25 +1,34 @@
 #pragma once
 
+class JsonFields;
+
 /// A public service that tells the asker's address and its place.
 struct GeoProvider {
-    /// Where the values stand in its answer: keys joined by dots, and empty for what it doesn't tell.
+    /// Where the values stand in its answer: keys joined by dots, and nothing for what it doesn't tell.
     struct ParsingMap {
         QString ipPath;
-        QString countryCodePath;
-        QString countryNamePath;
-        QString cityPath;
-        QString regionPath;
-        QString ispPath;
-        QString asnPath;
-        QString ipv6Path;
+        std::optional<QString> countryCodePath;
+        std::optional<QString> countryNamePath;
+        std::optional<QString> cityPath;
+        std::optional<QString> regionPath;
+        std::optional<QString> ispPath;
+        std::optional<QString> asnPath;
+        std::optional<QString> ipv6Path;
+
+        bool operator==(const ParsingMap &) const = default;
+        void fields(JsonFields &json);
     };
 
     QString id;
+    QString name;
     QString urlTemplate;
     ParsingMap parsing;
     /// The lowest is asked first.
-    int priority = 0;
+    qint64 priority = 0;
     bool isEnabled = true;
+
+    bool operator==(const GeoProvider &) const = default;
+    void fields(JsonFields &json);
 
     /// Three kinds of service, each enabled when the deployment's setting "WidgetGeoHosts" names a host for it.
     static QList<GeoProvider> bundled();

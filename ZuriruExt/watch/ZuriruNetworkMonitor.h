@@ -10,6 +10,8 @@ public:
     struct Hooks {
         std::function<void(bool)> setReasserting;
         std::function<void(bool)> setDeviceHasNetwork;
+        /// Gets the network's name at the start, and whenever that changes.
+        std::function<void(const std::optional<QString> &name, bool isChange)> onNetwork = {};
     };
 
     explicit ZuriruNetworkMonitor(Hooks hooks) : hooks_(std::move(hooks)) {}
@@ -18,12 +20,17 @@ public:
     void start();
     void stop() { path_.stop(); }
 
+    /// "wifi", which stands for a cable too, or "cellular". Nothing without a network, and for any other kind.
+    static std::optional<QString> networkName(const NetworkPath &path);
+
 private:
     void follow(const NetworkPath &path);
     void setReasserting(bool isReasserting);
 
     Hooks hooks_;
     std::optional<NetworkInterface::Type> lastInterfaceType_;
+    std::optional<QString> networkName_;
+    bool hasSeenPath_ = false;
     bool isReasserting_ = false;
     Timer delayedClear_;
     Observation path_;
