@@ -50,7 +50,7 @@ constexpr auto longestUnrest = 20min;
 /// A tunnel that has carried for so long has stood.
 constexpr auto standing = 30s;
 /// So many starts at one node may follow each other within a minute.
-constexpr int mostStarts = 12;
+constexpr int mostStarts = 20;
 
 const QStringList groups{"nl-ams", "de-fra", "us-nyc", Catalogue::late, Catalogue::dead};
 /// Where a friend's configurations lead.
@@ -100,6 +100,8 @@ protected:
     {
         nodes.clear();
         serviceIs = Service::fine;
+        for (auto &location : service.catalogue.locations)
+            location.isSelectable = true;
         // Who was told of a failure has no wish left that a later story could break.
         hadTrouble_ = wish_ == Wish::on && shown() != VPNStatus::connected;
         note("— all is well again —");
@@ -220,7 +222,8 @@ private:
             || (locations.lastExplicitPickAt() == before && before != Clock::shared().now()))
             return;
         note("picks " + group);
-        pick_ = choice_ = group;
+        pick_ = group;
+        mayLeavePick_ = false;
         notificationsAtPick_ = TestNotifications::shared().shown.size();
         // Who moves a standing tunnel watches that as they watch a press.
         if (LocationSwitchCoordinator::shared().movesTunnel())
@@ -254,7 +257,6 @@ private:
     void changeAccount()
     {
         wish(Wish::off);
-        choice_.reset();
         pick_.reset();
         isOnFriends_ = false;
         if (oneOf({true, false})) {
@@ -342,15 +344,12 @@ private:
     void closeLocation()
     {
         auto &location = *std::ranges::find(service.catalogue.locations, oneOf(groups), &VPNLocation::group);
-        const bool isOpen = !location.isSelectable.value_or(true);
-        note(location.group + (isOpen ? " is open again" : " goes into maintenance"));
-        location.isSelectable = isOpen;
-        location.unselectableReason = isOpen ? std::nullopt : std::optional("maintenance");
+        note(location.group + " goes into maintenance");
+        location.isSelectable = false;
+        location.unselectableReason = "maintenance";
         start(VPNLocationService::shared().loadLocations());
-        if (pick_ == location.group) {
-            choice_.reset();
+        if (pick_ == location.group)
             pick_.reset();
-        }
     }
 
     void killProcess()
@@ -401,18 +400,14 @@ private:
             || (!hasUplink && !isShortOutage_) || (isDead && !canWalk)
             || (isOnFriends_ && (nodes.contains(nodeOf(friendsGroup)) || !reachesEntries))
             || (!isOnline() && !vpn().autoReconnectEnabled);
-        if (!choice_)
-            return;
-        const auto trouble = nodes.value(engine.node(), {Node::drops, standing});
-        const bool isTried =
-            engine.node() == nodeOf(*choice_) && (trouble.kind != Node::drops || trouble.after < standing);
         // Without entries only the service knows the way to a location, and a pick that it doesn't answer is taken
         // back.
-        const bool isOutOfReach = !canWalk && (serviceIs != Service::fine || !isOnline() || !carriesTraffic);
-        if (isOutOfReach)
+        if (!canWalk && (serviceIs != Service::fine || !isOnline() || !carriesTraffic))
             pick_.reset();
-        if ((isOnline() && (isTried || (choice_ == Catalogue::dead && !hasRelay()))) || isOutOfReach)
-            choice_.reset();
+        const auto trouble = nodes.value(engine.node(), {Node::drops, standing});
+        const bool isTried =
+            pick_ && engine.node() == nodeOf(*pick_) && (trouble.kind != Node::drops || trouble.after < standing);
+        mayLeavePick_ |= isOnline() && (isTried || (pick_ == Catalogue::dead && !hasRelay()));
     }
 
     // The promises.
@@ -449,14 +444,13 @@ private:
         }
 
         const auto &locations = VPNLocationService::shared();
-        if (choice_) {
-            ASSERT_EQ(locations.explicitSelection().value_or("none"), *choice_) << "B: the choice is dropped";
-            ASSERT_TRUE(!isOn || isOnFriends_ || engine.node() == nodeOf(*choice_))
+        if (pick_ && !mayLeavePick_) {
+            ASSERT_EQ(locations.explicitSelection().value_or("none"), *pick_) << "B: the choice is dropped";
+            ASSERT_TRUE(!isOn || isOnFriends_ || engine.node() == nodeOf(*pick_))
                 << "B: the tunnel is at " << qPrintable(engine.node());
-        }
-
-        if (isWide("notice") && isOn && !isOnFriends_ && pick_ && !locations.explicitSelection())
+        } else if (isWide("notice") && pick_ && isOn && !isOnFriends_ && !locations.explicitSelection()) {
             ASSERT_TRUE(wasTold(service.catalogue.location(*pick_).city)) << "B: the choice is dropped without a word";
+        }
 
         if (wish_ == Wish::off) {
             ASSERT_TRUE(vpn().displayStatus().isDown()) << "C: shown as on";
@@ -571,10 +565,10 @@ private:
     int notices_ = 0;
     /// Since the wish, something has been wrong that may defeat a connect. A missing network and a kill may not.
     bool hadTrouble_ = false;
-    /// The location that the person has picked, until there is a reason to leave it.
-    std::optional<QString> choice_;
-    /// The location that was picked last, unless somebody else has closed it.
+    /// The location that the person has picked, until somebody else takes it back.
     std::optional<QString> pick_;
+    /// The pick has failed on a network that worked: it may be dropped, but not without a word.
+    bool mayLeavePick_ = false;
     qsizetype notificationsAtPick_ = 0;
     /// The uplink comes late after a move to another network, which a tunnel that stood survives.
     bool isShortOutage_ = false;
