@@ -241,7 +241,7 @@ TEST_F(ChosenLocation, IsNotBlamedForAProcessOfOursThatDies)
 TEST_F(ChosenLocation, OutlivesAChangeOfTheNetworkThatTakesAFewSeconds)
 {
     choose("us-nyc");
-    for (const Seconds gone : {4.5s, 5.5s, 6.5s}) {
+    for (const Seconds gone : {4.5s, 5.5s, 6.5s, 8.0s}) {
         SCOPED_TRACE(gone.count());
         ASSERT_TRUE(connect());
         pass(40s, 1s);

@@ -43,6 +43,7 @@ protected:
 
 TEST_F(ServiceChannelWatchTest, TheChannelFetchesThePersonsConfigurationAndHandsOver)
 {
+    answers["/list"].status = 500;
     raise(channel);
     world.advance(79s);
     EXPECT_EQ(lines, QStringList());
