@@ -38,6 +38,15 @@ bool isOnSlidingPage(const QQuickItem *item)
             || isOnSlidingPage(item->parentItem()));
 }
 
+/// A layer takes presses until it has faded away.
+bool isBelowFadingLayer(const QQuickItem *item)
+{
+    return std::ranges::any_of(itemsOf(*item->window()), [item](const QQuickItem *other) {
+        return other->inherits("QQuickPopupItem") && other->isVisible() && other->opacity() < 1
+            && !other->isAncestorOf(item);
+    });
+}
+
 void bringIntoView(QQuickItem *item)
 {
     for (auto *around = item->parentItem(); around; around = around->parentItem())
@@ -112,8 +121,9 @@ void Hands::click(const QString &name)
         // Drawing lays out what has changed.
         window().grabWindow();
         bringIntoView(item(name));
-        const QPoint place = middleOf(*item(name));
-        return std::exchange(before, place) == place && !isOnSlidingPage(item(name));
+        const auto *aim = item(name);
+        const QPoint place = middleOf(*aim);
+        return std::exchange(before, place) == place && !isOnSlidingPage(aim) && !isBelowFadingLayer(aim);
     });
     click(*before);
 }
