@@ -92,6 +92,17 @@ void DevService::addVPN()
         json["success"] = true;
         return json;
     });
+    operations_.on("GET /vpn/net-lists", [this](const Call &) {
+        const auto &block = catalogue.entries;
+        VPNNetListsResponse lists{{.relays = block.relays,
+                                   .directBlocked = block.directBlocked,
+                                   .directBlockedByNet = block.directBlockedByNet,
+                                   .relayDead = block.relayDead,
+                                   .relayDrain = block.relayDrain}};
+        lists.success = true;
+        lists.country = "NL";
+        return lists;
+    });
 
     // Who knows the address may read the list: no token goes there.
     operations_.on("GET /api/vpn/subscription/*", [this](const Call &call) {
