@@ -61,6 +61,14 @@ protected:
         press();
         ASSERT_TRUE(passUntil([&] { return vpn().isCheckingTraffic().get(); }));
     }
+    void moveToOtherNetwork()
+    {
+        using enum NetworkInterface::Type;
+        auto path = world.network.path.get();
+        auto &type = path.interfaces.first().type;
+        type = type == Wired ? WiFi : Wired;
+        world.network.path = path;
+    }
     void expectToRestOn(const QString &group)
     {
         pass(20s);
@@ -245,16 +253,27 @@ TEST_F(ChosenLocation, OutlivesAChangeOfTheNetworkThatTakesAFewSeconds)
         SCOPED_TRACE(gone.count());
         ASSERT_TRUE(connect());
         pass(40s, 1s);
-        auto path = world.network.path.get();
-        auto &type = path.interfaces.first().type;
-        type = type == NetworkInterface::Type::Wired ? NetworkInterface::Type::WiFi : NetworkInterface::Type::Wired;
-        world.network.path = path;
+        moveToOtherNetwork();
         setUplink(false);
         pass(gone);
         setUplink(true);
         expectToRestOn("us-nyc");
         switchOff();
     }
+}
+
+TEST_F(ChosenLocation, IsTriedAnewOnANetworkThatComesAtTheEndOfTheWalk)
+{
+    choose("us-nyc");
+    for (const auto &location : locations.locations())
+        refusing << location.group;
+    service.troubles = {{.path = "/network-policy", .delay = 2}};
+    const int asked = service.asked("/network-policy");
+    press();
+    ASSERT_TRUE(passUntil([&] { return service.asked("/network-policy") > asked; }));
+    moveToOtherNetwork();
+    refusing.clear();
+    expectToRestOn("us-nyc");
 }
 
 TEST_F(ChosenLocation, IsNotBlamedForAnExtensionThatHangs)

@@ -218,7 +218,8 @@ Task<> EntryChooser::probeEntriesBeforeConnect()
     if (walk_->needsReserve()) {
         if (!manager_.recovery().network.deviceOffline())
             co_await askForReserve();
-        if (co_await isCancelled())
+        // A change of the network has dropped the walk meanwhile, and begins another.
+        if (co_await isCancelled() || !planEntriesWalk())
             co_return;
         appendReserveEntries();
     }
