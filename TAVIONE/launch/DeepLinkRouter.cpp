@@ -6,43 +6,23 @@
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/updates/VersionGate.h"
 
-namespace {
-
-using enum MacWindowManager::Kind;
-
-/// A place of the application that links name. One without a path takes what is left of its host's.
-struct DeepLinkTarget {
-    const char *name, *host, *path;
-    MacWindowManager::Kind window;
-};
-
-constexpr DeepLinkTarget targets[]{
-    {"home", "home", "", Main},
-    {"servers", "servers", "", ServerPicker},
-    {"account", "account", "", Settings},
-    {"settingsNotifications", "settings", "/notifications", Settings},
-    {"settingsProtocol", "settings", "/protocol", Settings},
-    {"settings", "settings", "", Settings},
-    {"speedTest", "speedtest", "", Main},
-    {"privacyPolicy", "legal", "/privacy", Settings},
-    {"terms", "legal", "/terms", Settings},
-};
-
-void route(const QString &host, const QString &path)
+static void route(const QString &host, const QString &path)
 {
-    const auto target = std::ranges::find_if(
-        targets, [&](const auto &it) { return host == it.host && (!*it.path || path == it.path); });
-    if (target != std::end(targets)) {
-        FirstRunCoordinator::shared().open(target->window);
-        AppLogger::hosted.info("Navigating to: %s", target->name);
-    } else if (host == "update") {
+    const auto open = [&](MacWindowManager::Kind window) {
+        FirstRunCoordinator::shared().open(window);
+        AppLogger::hosted.info("Navigating to: %s", host);
+    };
+    if (host == "home" || host == "speedtest")
+        open(MacWindowManager::Main);
+    else if (host == "servers")
+        open(MacWindowManager::ServerPicker);
+    else if (host == "account" || host == "settings" || (host == "legal" && (path == "/privacy" || path == "/terms")))
+        open(MacWindowManager::Settings);
+    else if (host == "update")
         VersionGate::openStore();
-    } else if (!host.isEmpty() && host != "legal") {
+    else if (!host.isEmpty() && host != "legal")
         AppLogger::hosted.error("Unknown deep link host: %s", host);
-    }
 }
-
-} // namespace
 
 void DeepLinkRouter::handle(const QString &link)
 {

@@ -30,21 +30,20 @@ void ZuriruNetworkMonitor::follow(const NetworkPath &path)
         tunnelLog("Network restored, clearing reasserting");
         setReasserting(false);
     }
-    const auto name = networkName(path);
-    const bool isChange = std::exchange(hasSeenPath_, true);
-    if (const auto before = std::exchange(networkName_, name); hooks_.onNetwork && (!isChange || before != name))
-        hooks_.onNetwork(name, isChange);
+    const auto before = std::exchange(networkName_, networkName(path));
+    if (before != networkName_)
+        hooks_.onNetwork(*networkName_, before.has_value());
 }
 
-std::optional<QString> ZuriruNetworkMonitor::networkName(const NetworkPath &path)
+QString ZuriruNetworkMonitor::networkName(const NetworkPath &path)
 {
     using Type = NetworkInterface::Type;
     const auto uses = [&](Type type) {
-        return std::ranges::find(path.interfaces, type, &NetworkPath::Interface::type) != path.interfaces.end();
+        return path.isSatisfied() && std::ranges::count(path.interfaces, type, &NetworkPath::Interface::type) > 0;
     };
-    if (path.isSatisfied() && (uses(Type::WiFi) || uses(Type::Wired)))
+    if (uses(Type::WiFi) || uses(Type::Wired))
         return "wifi";
-    return path.isSatisfied() && uses(Type::Cellular) ? std::optional<QString>("cellular") : std::nullopt;
+    return uses(Type::Cellular) ? "cellular" : "";
 }
 
 void ZuriruNetworkMonitor::setReasserting(bool isReasserting)

@@ -11,7 +11,7 @@ public:
         std::function<void(bool)> setReasserting;
         std::function<void(bool)> setDeviceHasNetwork;
         /// Gets the network's name at the start, and whenever that changes.
-        std::function<void(const std::optional<QString> &name, bool isChange)> onNetwork = {};
+        std::function<void(const QString &name, bool isChange)> onNetwork = [](const auto &, bool) {};
     };
 
     explicit ZuriruNetworkMonitor(Hooks hooks) : hooks_(std::move(hooks)) {}
@@ -20,8 +20,8 @@ public:
     void start();
     void stop() { path_.stop(); }
 
-    /// "wifi", which stands for a cable too, or "cellular". Nothing without a network, and for any other kind.
-    static std::optional<QString> networkName(const NetworkPath &path);
+    /// "wifi", which stands for a cable too, or "cellular". Empty without a network, and for any other kind.
+    static QString networkName(const NetworkPath &path);
 
 private:
     void follow(const NetworkPath &path);
@@ -29,8 +29,8 @@ private:
 
     Hooks hooks_;
     std::optional<NetworkInterface::Type> lastInterfaceType_;
+    /// Nothing until the first path has come.
     std::optional<QString> networkName_;
-    bool hasSeenPath_ = false;
     bool isReasserting_ = false;
     Timer delayedClear_;
     Observation path_;
