@@ -8,7 +8,7 @@
 #include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVICore/hosts/SignedAPIHosts.h"
-#include "TAVICore/tests/ServiceTest.h"
+#include "TAVICore/testing/ServiceTest.h"
 
 namespace {
 

@@ -17,7 +17,7 @@
 #include "TAVICore/language/LocalizationManager.h"
 #include "TAVICore/network/NetworkAPI.h"
 #include "TAVICore/protection/ProtectionAPI.h"
-#include "TAVICore/tests/ServiceTest.h"
+#include "TAVICore/testing/ServiceTest.h"
 
 namespace {
 

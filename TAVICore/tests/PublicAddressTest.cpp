@@ -5,7 +5,7 @@
 #include "TAVICore/network/ClientPublicIP.h"
 #include "TAVICore/network/PublicIPGeoCache.h"
 #include "TAVICore/network/PublicIPv4.h"
-#include "TAVICore/tests/ServiceTest.h"
+#include "TAVICore/testing/ServiceTest.h"
 
 #include <QTcpServer>
 #include <QTcpSocket>

@@ -1,6 +1,6 @@
 #include "TAVICore/tunnel/ReplacementAsk.h"
 #include "TAVICore/catalogue/VPNEntries.h"
-#include "TAVICore/tests/AssigningServiceTest.h"
+#include "TAVICore/testing/AssigningServiceTest.h"
 #include "TAVICore/tunnel/ZuriruFailRecord.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include "Platform/testing/TestWorld.h"
 #include "Platform/values/Messages.h"
 #include "TAVICore/credentials/KeychainHelper.h"
-#include "TAVICore/tests/ServiceTest.h"
+#include "TAVICore/testing/ServiceTest.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 #include "TAVICore/account/AccountCaches.h"
 #include "TAVICore/account/DevicesAPI.h"
-#include "TAVICore/tests/ServiceTest.h"
+#include "TAVICore/testing/ServiceTest.h"
 #include "TAVIONE/devices/DeviceListModel.h"
 #include "TAVIONE/devices/DeviceRow.h"
 #include "TAVIONE/tests/ConnectionTest.h"

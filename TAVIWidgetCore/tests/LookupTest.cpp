@@ -1,5 +1,5 @@
 #include "Platform/testing/RecordedLog.h"
-#include "TAVICore/tests/ServiceTest.h"
+#include "TAVICore/testing/ServiceTest.h"
 #include "TAVIWidgetCore/lookup/GeoFetcher.h"
 #include "TAVIWidgetCore/lookup/NetworkChangeMonitor.h"
 

@@ -1,5 +1,5 @@
 #include "TAVICore/catalogue/VPNEntries.h"
-#include "TAVICore/tests/AssigningServiceTest.h"
+#include "TAVICore/testing/AssigningServiceTest.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVICore/tunnel/ZuriruConnectResult.h"
 #include "TAVICore/tunnel/ZuriruEntryRecord.h"

@@ -7,7 +7,7 @@
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
-#include "TAVICore/tests/ServiceTest.h"
+#include "TAVICore/testing/ServiceTest.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "ZuriruExt/provider/PacketZuriruProvider.h"
 

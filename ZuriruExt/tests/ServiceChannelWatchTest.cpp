@@ -1,6 +1,6 @@
 #include "ZuriruExt/channel/ServiceChannelWatch.h"
 #include "TAVICore/hosts/APIHosts.h"
-#include "TAVICore/tests/AssigningServiceTest.h"
+#include "TAVICore/testing/AssigningServiceTest.h"
 #include "TAVICore/tunnel/ServiceChannel.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "ZuriruExt/channel/VPNTransition.h"

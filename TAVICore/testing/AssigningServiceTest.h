@@ -4,8 +4,8 @@
 #include "Platform/json/Json.h"
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
+#include "TAVICore/testing/ServiceTest.h"
 #include "TAVICore/testing/TakenEvents.h"
-#include "TAVICore/tests/ServiceTest.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
 
 /// The ground of tests of the tunnel's own conversation: somebody is signed in, and the service serves them a list.
