@@ -97,19 +97,25 @@ void DevService::becomeTheBrandsService() const
     settings["WidgetGeoHosts"] = QJsonArray{QUrl(origin()).authority() + "/dev"};
 }
 
+void DevService::joinOther(const QDir &folder)
+{
+    qputenv("BRAND_SETTINGS", QFile::encodeName(folder.filePath("settings.json")));
+    qputenv("SSL_CERT_FILE", QFile::encodeName(folder.filePath("root.pem")));
+}
+
 void DevService::handOver(const QDir &folder, bool withEngine) const
 {
-    const auto write = [&](const char *variable, const QString &name, const QByteArray &content) {
+    const auto write = [&](const QString &name, const QByteArray &content) {
         if (!Files::replace(folder.filePath(name), content))
             qFatal("Cannot write %s", qPrintable(folder.filePath(name)));
-        qputenv(variable, QFile::encodeName(folder.filePath(name)));
     };
     lendServiceAccount();
     auto settings = Program::shared().settings;
     if (withEngine)
         settings["TunnelEngine"] = engine();
-    write("BRAND_SETTINGS", "settings.json", printJson(settings));
-    write("SSL_CERT_FILE", "root.pem", authority.certificate().toPem());
+    write("settings.json", printJson(settings));
+    write("root.pem", authority.certificate().toPem());
+    joinOther(folder);
 }
 
 int DevService::asked(const QString &path) const

@@ -73,6 +73,8 @@ public:
     /// Makes it the service, with that account, and the stand-in their engine, for all programs that are started from
     /// here afterwards.
     void handOver(const QDir &folder, bool withEngine = true) const;
+    /// The same for a service that another process has handed over in this folder.
+    static void joinOther(const QDir &folder);
 
     const TestAuthority authority;
     const DocumentSigner signer;

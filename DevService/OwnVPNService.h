@@ -4,7 +4,7 @@
 
 /// The build's VPN service, under a bus name of its own and with this process's environment, which one that the
 /// bus starts would not see. Programs that are started afterwards find it. It is started again when it dies, and
-/// ends with this object.
+/// ends with this object. One that has the name already does as well.
 class OwnVPNService {
 public:
     /// Returns when it can be called.

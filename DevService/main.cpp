@@ -1,6 +1,6 @@
 // `DevService COMMAND…` runs the application, or any other command, beside the build's VPN service. For a brand without
-// a service it lends one, and a tunnel engine. All end with the command.
-// `DevService` alone is only the service, and prints what a deployment must know to use it.
+// a service it lends one, and a tunnel engine. All end with the command. A second one joins what the first has, and
+// ends with that. `DevService` alone is only the service, and prints what a deployment must know to use it.
 
 #include "DevService/DevService.h"
 #include "DevService/OwnVPNService.h"
@@ -10,6 +10,8 @@
 #include "Platform/vpn/VPNMessages.h"
 #include "Platform/world/World.h"
 #include "TAVICore/brand/BrandConfig.h"
+
+#include <QDBusConnectionInterface>
 
 #include <csignal>
 
@@ -38,7 +40,8 @@ int serveAlone(const DevService &service)
     return QCoreApplication::exec();
 }
 
-int run(const QStringList &words)
+/// `others` is the lock of the run that this one has joined, if it has.
+int run(const QStringList &words, QLockFile *others)
 {
     QProcess command;
     command.setProcessChannelMode(QProcess::ForwardedChannels);
@@ -51,6 +54,13 @@ int run(const QStringList &words)
     // Ctrl-C reaches the command too, and that decides.
     std::signal(SIGINT, [](int) {});
     command.start(words.first(), words.mid(1));
+    QTimer look;
+    QObject::connect(&look, &QTimer::timeout, [&] {
+        if (others->tryLock(0))
+            command.terminate();
+    });
+    if (others)
+        look.start(500ms);
     return QCoreApplication::exec();
 }
 
@@ -65,20 +75,29 @@ int main(int argc, char **argv)
 
     QLockFile lock(folder.filePath("lock"));
     lock.setStaleLockTime(0);
-    if (!lock.tryLock(0) && lock.error() == QLockFile::LockFailedError) {
-        std::fputs("DevService is running already\n", stderr);
-        return 1;
-    }
+    const bool isFirst = lock.tryLock(0) || lock.error() != QLockFile::LockFailedError;
 
     std::optional<DevService> service;
     if (command.isEmpty()) {
+        if (!isFirst) {
+            std::fputs("DevService is running already\n", stderr);
+            return 1;
+        }
         standIn(service, folder);
         return serveAlone(*service);
     }
     if (BrandConfig(Program::shared().settings).apiBaseURL == BrandConfig::defaultAPIBaseURL) {
-        standIn(service, folder);
-        qInfo("The brand names no service: DevService stands in at %s", qPrintable(service->origin()));
+        if (isFirst) {
+            standIn(service, folder);
+            qInfo("The brand names no service: DevService stands in at %s", qPrintable(service->origin()));
+        } else {
+            DevService::joinOther(folder);
+        }
     }
-    const OwnVPNService vpnService(VPNBus::name() + ".Dev", {}, QDBusConnection::sessionBus());
-    return run(command);
+    const auto bus = QDBusConnection::sessionBus();
+    const auto name = VPNBus::name() + ".Dev";
+    if (bus.interface() && bus.interface()->isServiceRegistered(name))
+        qputenv("BESIDE_ANOTHER_RUN", "1");
+    const OwnVPNService vpnService(name, {}, bus);
+    return run(command, isFirst ? nullptr : &lock);
 }

@@ -53,13 +53,6 @@ static void openApplication()
         qWarning("The application can't be started");
 }
 
-/// A widget beside the VPN service of a trial leaves the person's autostart alone: a login would not find that service.
-static void comeBackAtLogin(bool comesBack)
-{
-    if (!qEnvironmentVariableIsSet("VPN_SERVICE_NAME"))
-        LoginItem::shared().setEnabled(comesBack);
-}
-
 int main(int argc, char **argv)
 {
     QCoreApplication::setApplicationName("StatusWidget");
@@ -84,10 +77,10 @@ int main(int argc, char **argv)
     installUIKit(engine);
     WidgetWindow window(engine);
     window.show();
-    comeBackAtLogin(true);
+    LoginItem::shared().setEnabled(true);
     QObject::connect(&instance, &SingleInstance::reopened, &window, &QWindow::requestActivate);
     QObject::connect(&window, &WidgetWindow::dismissed, [] {
-        comeBackAtLogin(false);
+        LoginItem::shared().setEnabled(false);
         QCoreApplication::exit();
     });
     return application->exec();

@@ -27,6 +27,15 @@ static QMap<QString, QString> startAlone(QProcess &program)
     return told;
 }
 
+/// Starts a command beside the trial's services. It tells what it was given, and ends with its input.
+static QByteArray startCommand(QProcess &program)
+{
+    program.start(QCoreApplication::applicationDirPath() + "/DevService",
+                  {"sh", "-c", "echo $BRAND_SETTINGS $SSL_CERT_FILE $VPN_SERVICE_NAME; read line"});
+    waitUntil([&] { return program.canReadLine() || program.state() == QProcess::NotRunning; });
+    return program.readLine();
+}
+
 TEST(SecondRunTest, TheStandInKeepsItsPortsKeysAndAccountsEvenWhenItIsKilled)
 {
     const QTemporaryDir home;
@@ -52,4 +61,21 @@ TEST(SecondRunTest, TheStandInKeepsItsPortsKeysAndAccountsEvenWhenItIsKilled)
     EXPECT_EQ(await(api::fetchProfile()).id, welcome.user.value().id);
     program.terminate();
     EXPECT_TRUE(program.waitForFinished() && program.exitStatus() == QProcess::NormalExit);
+}
+
+TEST(SecondRunTest, ASecondCommandJoinsTheFirstAndEndsWithIt)
+{
+    const QTemporaryDir home;
+    qputenv("XDG_DATA_HOME", QFile::encodeName(home.path()));
+    QProcess first, second, brief;
+    const auto told = startCommand(first);
+    ASSERT_TRUE(told.contains("settings.json") && told.contains(".Dev"));
+    EXPECT_EQ(startCommand(second), told);
+
+    EXPECT_EQ(startCommand(brief), told);
+    brief.closeWriteChannel();
+    EXPECT_TRUE(waitUntil([&] { return brief.state() == QProcess::NotRunning; }));
+    EXPECT_EQ(first.state(), QProcess::Running);
+    first.closeWriteChannel();
+    EXPECT_TRUE(waitUntil([&] { return second.state() == QProcess::NotRunning; }));
 }

@@ -93,6 +93,13 @@ void DesktopWindow::rememberFrame() const
         Defaults::standard().set(form_.frameName, QVariantList{x(), y(), width(), height()});
 }
 
+void DesktopWindow::keyPressEvent(QKeyEvent *event)
+{
+    QQuickView::keyPressEvent(event);
+    if (form_.closesByEscape && event->key() == Qt::Key_Escape && !event->isAccepted())
+        close();
+}
+
 void DesktopWindow::closeEvent(QCloseEvent *event)
 {
     event->setAccepted(form_.closable);

@@ -9,6 +9,8 @@ struct WindowForm {
     QSize size;
     QSize minimumSize;
     bool closable = true;
+    /// Escape closes it, where nothing in the window takes that key.
+    bool closesByEscape = false;
     bool minimizable = false;
     bool resizable = false;
     /// Under this name the person's place and size for it are remembered.
@@ -31,6 +33,7 @@ Q_SIGNALS:
     void closed();
 
 protected:
+    void keyPressEvent(QKeyEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
     void exposeEvent(QExposeEvent *event) override;
 

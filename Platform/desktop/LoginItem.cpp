@@ -16,10 +16,16 @@ LoginItem &LoginItem::shared()
     return World::shared<LoginItem>();
 }
 
-LoginItem::LoginItem()
-    : LoginItem(QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/autostart")
+/// Beside the VPN service of a trial, which a login would not find, the entry lies where no desktop looks.
+static QString folder()
 {
+    const bool isTrial = qEnvironmentVariableIsSet("VPN_SERVICE_NAME");
+    return (isTrial ? Files::shared().library()
+                    : QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation))
+        + "/autostart";
 }
+
+LoginItem::LoginItem() : LoginItem(folder()) {}
 
 QString LoginItem::path() const
 {

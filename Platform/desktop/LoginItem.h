@@ -1,7 +1,7 @@
 #pragma once
 
 /// Whether the desktop starts this program at login: its entry in the person's autostart folder, which they can
-/// switch off or remove in the desktop's own settings too.
+/// switch off or remove in the desktop's own settings too. In a trial the switch is only remembered.
 class LoginItem {
 public:
     static LoginItem &shared();

@@ -8,6 +8,7 @@ public:
     /// What the person's programs were started with, which other users of the computer can read too.
     QStringList opened;
     QString copied;
+    bool hasBrowser = true;
 
     /// Where the person's browser has got to since the last look: what was opened, or the link behind it.
     QStringList takeVisited();
@@ -17,7 +18,8 @@ public:
 protected:
     bool openChecked(const QUrl &url) override
     {
-        opened << url.toString();
-        return true;
+        if (hasBrowser)
+            opened << url.toString();
+        return hasBrowser;
     }
 };

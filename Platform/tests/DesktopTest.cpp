@@ -1,4 +1,5 @@
 #include "Platform/desktop/DesktopWindow.h"
+#include "Platform/desktop/LoginItem.h"
 #include "Platform/desktop/PanelWindow.h"
 #include "Platform/desktop/Quitting.h"
 #include "Platform/desktop/SingleInstance.h"
@@ -36,6 +37,19 @@ TEST(SingleInstance, SecondStartHandsOverAndTheNextFirstOneTakesThePlace)
 
     first.reset();
     EXPECT_TRUE(SingleInstance(name).isFirst());
+}
+
+TEST(LoginItem, IsOnlyRememberedBesideTheVPNServiceOfATrial)
+{
+    const TestWorld world;
+    const auto autostart = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/autostart/";
+    EXPECT_TRUE(LoginItem().path().startsWith(autostart));
+    qputenv("VPN_SERVICE_NAME", "com.tavione.vpn.Trial");
+    EXPECT_TRUE(LoginItem().setEnabled(true));
+    EXPECT_TRUE(LoginItem().isEnabled());
+    EXPECT_FALSE(LoginItem().path().startsWith(autostart));
+    qunsetenv("VPN_SERVICE_NAME");
+    EXPECT_FALSE(LoginItem().isEnabled());
 }
 
 TEST(Desktop, OpensOnlyPagesAndItsOwnLinks)

@@ -190,13 +190,35 @@ TEST_F(Widget, FollowsTheTunnelAndLooksThePlaceUpSoonAfter)
     EXPECT_FALSE(timeline().geo()) << "the exit's place is not the person's";
 }
 
-TEST_F(Widget, TheApplicationsConnectOutlastsATunnelThatFalls)
+TEST_F(Widget, TheApplicationsConnectOutlastsATunnelThatRisesWithoutTrafficAndFalls)
 {
     announce({.fetchedAt = now(), .isConnecting = true});
     world.vpn.raise();
-    world.vpn.killExtension();
-    settle();
     EXPECT_EQ(timeline().state(), WidgetState::connecting);
+    world.vpn.killExtension();
+    EXPECT_EQ(timeline().state(), WidgetState::connecting);
+    world.vpn.raise();
+    announce({.fetchedAt = now()});
+    EXPECT_EQ(timeline().state(), WidgetState::connected) << "no other announcement counts more than the tunnel";
+}
+
+TEST_F(Widget, WithoutAnAccountItStillEndsThePersonsTunnelButNotTheServiceChannel)
+{
+    VPNWidgetModel model;
+    world.vpn.raise();
+    VPNWidgetSnapshot::clear();
+    timeline().ask();
+    ASSERT_EQ(model.buttonText(), localized("disconnect"));
+    model.press();
+    settle();
+    EXPECT_EQ(world.vpn.status(), TunnelStatus::disconnected);
+    EXPECT_EQ(model.buttonText(), localized("widget_open_application"));
+
+    service.lendServiceAccount();
+    TunnelConfigFile::write(builtInServiceChannelConfig());
+    world.vpn.raise();
+    settle();
+    EXPECT_EQ(model.buttonText(), localized("widget_open_application"));
 }
 
 TEST_F(Widget, SaysThatItsConnectHasFailedUntilATunnelIsUp)

@@ -44,11 +44,14 @@ VPNTimeline::VPNTimeline()
 WidgetState VPNTimeline::state() const
 {
     const auto announced = stateOf(snapshot_);
-    if (!knowsTunnel_)
-        return announced;
-    // The application is connecting before the tunnel is.
-    const auto live = stateOf(tunnel_);
-    return live == WidgetState::disconnected && announced == WidgetState::connecting ? announced : live;
+    // The application is connecting before a tunnel is, between two tunnels, and until one has carried traffic.
+    return knowsTunnel_ && announced != WidgetState::connecting ? stateOf(tunnel_) : announced;
+}
+
+bool VPNTimeline::canSwitch() const
+{
+    // A tunnel outlives the session, and then no window of the application offers a switch.
+    return tunnel_ && (isSignedIn_ || (isActive(tunnel_->status) && !isServiceChannelUp()));
 }
 
 std::optional<GeoResult> VPNTimeline::geo() const

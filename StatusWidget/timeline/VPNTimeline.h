@@ -9,8 +9,8 @@
 
 class VPNConnection;
 
-/// What the widget knows, and when it asks again. The state is the tunnel's own, as the VPN service signals it; the
-/// place is the snapshot's while that is fresh, and else looked up.
+/// What the widget knows, and when it asks again. The state is the tunnel's own, as the VPN service signals it, unless
+/// the application is connecting; the place is the snapshot's while that is fresh, and else looked up.
 class VPNTimeline : public QObject {
     Q_OBJECT
 public:
@@ -19,8 +19,8 @@ public:
 
     WidgetState state() const;
     std::optional<GeoResult> geo() const;
-    /// Somebody is signed in, and the application has made its profile.
-    bool canSwitch() const { return isSignedIn_ && tunnel_; }
+    /// The application has made its profile, and somebody is signed in or still has their tunnel up.
+    bool canSwitch() const;
     bool isLookingUp() const { return isLookingUp_; }
     /// A lookup runs, or follows as soon as the tunnel's change has settled.
     bool expectsPlace() const { return isLookingUp_ || isSettling_; }

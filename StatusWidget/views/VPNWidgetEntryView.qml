@@ -9,7 +9,7 @@ BlendedPlate {
     radius: 22
     blend: WidgetPalette.background
     Theme.dark: true
-    LayoutMirroring.enabled: viewModel.isRightToLeft
+    LayoutMirroring.enabled: Application.layoutDirection === Qt.RightToLeft
     LayoutMirroring.childrenInherit: true
     Accessible.role: Accessible.Pane
     Accessible.description: localized("widget_description")

@@ -21,6 +21,8 @@ void VPNWidgetModel::update()
 {
     if (auto &language = Texts::shared().language; language.get() != widgetLanguageCode())
         language = widgetLanguageCode();
+    // The menu aligns its words by the application's direction.
+    QGuiApplication::setLayoutDirection(Texts::shared().direction());
     readStatus();
     readPlace();
     Q_EMIT changed();
@@ -85,11 +87,6 @@ bool VPNWidgetModel::canLookUp()
 bool VPNWidgetModel::offersRefresh() const
 {
     return address_.isEmpty() && !timeline_.expectsPlace() && canLookUp();
-}
-
-bool VPNWidgetModel::isRightToLeft() const
-{
-    return Texts::shared().direction() == Qt::RightToLeft;
 }
 
 QString VPNWidgetModel::brandTitle() const

@@ -24,7 +24,6 @@ class VPNWidgetModel : public QObject {
     /// There is no address, none is on its way, and a refresh could bring one.
     Q_PROPERTY(bool offersRefresh READ offersRefresh NOTIFY changed)
     Q_PROPERTY(bool hasFailed READ hasFailed NOTIFY changed)
-    Q_PROPERTY(bool isRightToLeft READ isRightToLeft NOTIFY changed)
     Q_PROPERTY(QString flag MEMBER flag_ NOTIFY changed)
     /// The location that the tunnel is up on, if it has a name.
     Q_PROPERTY(QString appliedName MEMBER appliedName_ NOTIFY changed)
@@ -46,7 +45,6 @@ public:
     bool offersRefresh() const;
     /// The widget's own "Connect" has ended without a tunnel.
     bool hasFailed() const { return startFailed_ && !isActive_; }
-    bool isRightToLeft() const;
     QString brandTitle() const;
     QString buttonText() const;
     QString buttonSymbol() const;

@@ -232,21 +232,26 @@ void MacAccountModel::save(UpdateProfileRequest change)
 Task<> MacAccountModel::update(UpdateProfileRequest change)
 {
     const AccountEpoch asked;
+    bool &isEditing = change.email ? isEditingEmail : isEditingName;
+    QString error;
     try {
         const auto profile = co_await api::updateProfile(change);
         if (change.email && profile.emailUpdated == false) {
-            profileError = emailErrorText(profile.emailRejectedReason);
+            error = emailErrorText(profile.emailRejectedReason);
         } else if (asked.isCurrent()) {
             loading_.cancel();
             KeychainHelper::shared().saveUserInfo(profile.id, profile.email, profile.name);
-            (change.email ? isEditingEmail : isEditingName) = false;
+            isEditing = false;
             setProfile(profile);
         }
     } catch (...) {
         if (change.name)
             AppLogger::app.error("Failed to update name: %@", std::current_exception());
-        profileError = change.email ? emailErrorText(std::current_exception()) : UserFacingError::message();
+        error = change.email ? emailErrorText(std::current_exception()) : UserFacingError::message();
     }
+    // Who has left the field or the settings meanwhile would find it at their next visit.
+    if (isEditing)
+        profileError = error;
     isSavingProfile = false;
     Q_EMIT changed();
 }

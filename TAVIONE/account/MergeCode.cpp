@@ -2,7 +2,9 @@
 
 MergeCode parseMergeCode(const QString &typed)
 {
-    const QString text = typed.trimmed();
+    // People type blanks between the groups, and a mail may have broken a long code.
+    static const QRegularExpression blanks("\\s+"), separators("[\\s\\p{Pd}]+");
+    const auto text = QString(typed).remove(blanks);
     if (text.isEmpty())
         return {};
     if (const QUrl link(text); text.contains("://") && link.isValid()) {
@@ -12,8 +14,10 @@ MergeCode parseMergeCode(const QString &typed)
         const auto code = query.queryItemValue("code", QUrl::FullyDecoded);
         return code.isEmpty() ? MergeCode() : MergeCode{.shortCode = code.toUpper()};
     }
-    static const QRegularExpression grouped("^TAVI(-[A-Z0-9]{4}){3}\\z");
-    if (text.size() <= 12 || grouped.match(text.toUpper()).hasMatch())
+    static const QRegularExpression grouped("^(TAVI)([A-Z0-9]{4})([A-Z0-9]{4})([A-Z0-9]{4})\\z");
+    if (const auto groups = grouped.match(QString(text).remove(separators).toUpper()); groups.hasMatch())
+        return {.shortCode = groups.capturedTexts().mid(1).join('-')};
+    if (text.size() <= 12)
         return {.shortCode = text.toUpper()};
     return {.token = text};
 }

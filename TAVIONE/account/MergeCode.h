@@ -8,5 +8,6 @@ struct MergeCode {
     bool operator==(const MergeCode &) const = default;
 };
 
-/// Reads a short code in upper or lower case, a token, or a link that holds either.
+/// Reads a short code in upper or lower case, with or without what separates its groups; a token; or a link that holds
+/// either.
 MergeCode parseMergeCode(const QString &typed);

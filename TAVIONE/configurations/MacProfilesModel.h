@@ -41,6 +41,8 @@ class MacProfilesModel : public QObject {
     Q_PROPERTY(bool isEmpty READ isEmpty NOTIFY changed)
     /// Whether more than one row can be chosen.
     Q_PROPERTY(bool offersChoice READ offersChoice NOTIFY changed)
+    /// Whether there are links that can't be.
+    Q_PROPERTY(bool hasPasted READ hasPasted NOTIFY changed)
     Q_PROPERTY(bool isLoading READ isLoading NOTIFY changed)
     Q_PROPERTY(QString errorMessage READ errorMessage NOTIFY changed)
     Q_PROPERTY(bool isMeasuring READ isMeasuring NOTIFY changed)
@@ -58,6 +60,7 @@ public:
     QAbstractListModel *rows() { return &rows_; }
     bool isEmpty() const { return configs_.configs().isEmpty(); }
     bool offersChoice() const { return std::ranges::count_if(configs_.configs(), &VPNConfig::canBeChosen) > 1; }
+    bool hasPasted() const { return !std::ranges::all_of(configs_.configs(), &VPNConfig::canBeChosen); }
     bool isLoading() const { return configs_.isLoading(); }
     QString errorMessage() const;
     bool isMeasuring() const { return configs_.isPingRunning(); }

@@ -13,32 +13,11 @@ GroupedForm {
 
     onOnScreenChanged: viewModel.setOnScreen(onScreen)
 
-    MacProfilesModel { id: viewModel }
+    component Configurations: FormSection {
+        id: section
 
-    Item {
-        width: parent.width
-        height: fallback.height + 24
-        visible: viewModel.isEmpty
-
-        ConfigsFallbackView {
-            id: fallback
-            y: 16
-            width: parent.width
-            visible: !viewModel.isLoading
-            errorMessage: viewModel.errorMessage
-            onRetried: viewModel.reload()
-        }
-        Spinner {
-            objectName: "loading"
-            anchors.centerIn: parent
-            running: viewModel.isLoading
-            size: 24
-        }
-    }
-    FormSection {
-        visible: !viewModel.isEmpty
-        header: localized("configs_header")
-        footer: viewModel.offersChoice ? localized("configs_choose_footer") : ""
+        /// Shows those that can be connected with, or the others.
+        required property bool choosable
 
         Repeater {
             model: viewModel.rows
@@ -46,12 +25,13 @@ GroupedForm {
                 id: row
                 required property profileRow modelData
 
+                visible: modelData.canBeChosen === section.choosable
                 text: modelData.name
                 detail: modelData.detail
                 valueText: modelData.latency
                 symbol: modelData.isDeletable ? "link" : "lock.shield"
                 badges: Badge { visible: row.modelData.isChosen; text: localized("configs_in_use"); tint: Theme.successAccent }
-                pressable: modelData.canBeChosen
+                pressable: section.choosable
                 Accessible.role: pressable ? Accessible.RadioButton : Accessible.StaticText
                 Accessible.checked: modelData.isChosen
                 onClicked: viewModel.choose(modelData.id)
@@ -75,6 +55,36 @@ GroupedForm {
             }
         }
     }
+
+    MacProfilesModel { id: viewModel }
+
+    Item {
+        width: parent.width
+        height: fallback.height + 24
+        visible: viewModel.isEmpty
+
+        ConfigsFallbackView {
+            id: fallback
+            y: 16
+            width: parent.width
+            visible: !viewModel.isLoading
+            errorMessage: viewModel.errorMessage
+            onRetried: viewModel.reload()
+        }
+        Spinner {
+            objectName: "loading"
+            anchors.centerIn: parent
+            running: viewModel.isLoading
+            size: 24
+        }
+    }
+    Configurations {
+        visible: !viewModel.isEmpty
+        header: localized("configs_header")
+        footer: viewModel.offersChoice ? localized("configs_choose_footer") : ""
+        choosable: true
+    }
+    Configurations { visible: viewModel.hasPasted; choosable: false }
     FormSection {
         visible: !viewModel.isEmpty && viewModel.trafficInAll
         header: localized("configs_traffic_header")

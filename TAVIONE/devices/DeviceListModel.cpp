@@ -34,6 +34,7 @@ DeviceListModel::DeviceListModel() : devices_(UserDevicesCache::load())
 void DeviceListModel::forgetErrors()
 {
     loadError_ = actionError_ = QString();
+    unwatched_ = removing_;
     Q_EMIT changed();
 }
 
@@ -89,8 +90,10 @@ Task<> DeviceListModel::awaitRemoval(QString id, Task<> removal)
     } catch (const std::exception &) {
         AppLogger::app.error("%s to remove device: %@", inLimitSheet_ ? "Device limit sheet: failed" : "Failed",
                              std::current_exception());
-        actionError_ = UserFacingError::message();
+        if (!unwatched_.contains(id))
+            actionError_ = UserFacingError::message();
     }
+    unwatched_.remove(id);
     removing_.remove(id);
     show();
 }

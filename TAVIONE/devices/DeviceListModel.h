@@ -34,6 +34,7 @@ public:
     Q_INVOKABLE void load();
     /// Removes the device from the account. The request goes on even if the list is closed.
     Q_INVOKABLE void remove(const QString &id);
+    /// The person has left: errors so far, and those of the removals that still run, are not for their next visit.
     void forgetErrors();
 
 Q_SIGNALS:
@@ -46,7 +47,7 @@ private:
     void show();
 
     QList<APIDeviceInfo> devices_;
-    QSet<QString> removing_;
+    QSet<QString> removing_, unwatched_;
     RowList rows_;
     QString loadError_;
     QString actionError_;

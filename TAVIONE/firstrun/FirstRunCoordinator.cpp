@@ -93,9 +93,9 @@ bool FirstRunCoordinator::needsDoors()
     return way != WayIn::signedIn && way != WayIn::silent;
 }
 
-bool FirstRunCoordinator::isUnseen()
+bool FirstRunCoordinator::isUnseen() const
 {
-    return !Tray::shared().isThere && !MacWindowManager::shared().hasWindow();
+    return !Tray::shared().isThere && !windows_.hasWindow() && !isAskingToReturn_;
 }
 
 bool FirstRunCoordinator::isFirstRunOver() const
@@ -251,17 +251,23 @@ void FirstRunCoordinator::closedByPerson(MacWindowManager::Kind kind)
 {
     if (kind == Consent)
         Quitting::shared().request();
-    else if (kind == Auth)
+    else if (kind == Auth && requiresSignIn() && !hasAskedToReturn_ && !std::exchange(isAskingToReturn_, true))
         tasks_.start(askToReturnToSignIn());
 }
 
 Task<> FirstRunCoordinator::askToReturnToSignIn()
 {
     co_await sleep(0.4s);
-    if (!requiresSignIn() || windows_.window(Auth) || std::exchange(hasAskedToReturn_, true))
-        co_return;
-    AppLogger::auth.info("The first sign-in window was closed without a sign-in — asking once whether to return");
-    const Question question{.title = localized("auth_required"), .answers = {localized("sign_in"), localized("close")}};
-    if (co_await Questions::shared().ask(question) == 0)
-        askForSignIn(true);
+    if (requiresSignIn() && !windows_.window(Auth)) {
+        hasAskedToReturn_ = true;
+        AppLogger::auth.info("The first sign-in window was closed without a sign-in — asking once whether to return");
+        const Question question{.title = localized("auth_required"),
+                                .answers = {localized("sign_in"), localized("close")}};
+        if (co_await Questions::shared().ask(question) == 0)
+            askForSignIn(true);
+    }
+    isAskingToReturn_ = false;
+    // The sign-in may have been the last window.
+    if (isUnseen())
+        Quitting::shared().request();
 }

@@ -29,8 +29,9 @@ public:
     /// Reads the keyring again while nobody is signed in, and publishes a session that it has come to show.
     static WayIn wayIn();
     static bool needsDoors();
-    /// Whether the program shows neither a tray icon nor a window.
-    static bool isUnseen();
+    /// Whether the program shows neither a tray icon nor a window, nor is about to ask whether to return to the
+    /// sign-in.
+    bool isUnseen() const;
     /// Whether the person is signed in and set up, and no window of the first run is open or due.
     bool isFirstRunOver() const;
     /// Whether the launch has opened its window, or found that none is due.
@@ -76,6 +77,7 @@ private:
     bool hasLaunchDecided_ = false;
     bool hasOfferedSignIn_ = false;
     bool hasAskedToReturn_ = false;
+    bool isAskingToReturn_ = false;
     Observation account_;
     Observation signOut_;
     TaskOwner tasks_;

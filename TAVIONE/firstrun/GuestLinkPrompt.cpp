@@ -45,7 +45,7 @@ void GuestLinkPrompt::maybeShow(const QString &reason)
 {
     if (!isDue())
         return;
-    if (!FirstRunCoordinator::shared().hasLaunchDecided() || FirstRunCoordinator::isUnseen()
+    if (!FirstRunCoordinator::shared().hasLaunchDecided() || FirstRunCoordinator::shared().isUnseen()
         || MacWindowManager::shared().isPanelOpen()) {
         waiting_ = reason;
         return;

@@ -4,7 +4,7 @@
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
-#include "TAVIONE/updates/VersionGate.h"
+#include "TAVIONE/updates/Updater.h"
 
 static void route(const QString &host, const QString &path)
 {
@@ -19,7 +19,7 @@ static void route(const QString &host, const QString &path)
     else if (host == "account" || host == "settings" || (host == "legal" && (path == "/privacy" || path == "/terms")))
         open(MacWindowManager::Settings);
     else if (host == "update")
-        VersionGate::openStore();
+        Updater::shared().openStore();
     else if (!host.isEmpty() && host != "legal")
         AppLogger::hosted.error("Unknown deep link host: %s", host);
 }

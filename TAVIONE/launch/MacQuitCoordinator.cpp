@@ -17,13 +17,21 @@ MacQuitCoordinator::MacQuitCoordinator()
     Quitting::shared().decision = [this] { return decide(); };
 }
 
+/// Whether the person would lose a connection. Neither the service channel nor one that they are just ending counts.
+static bool isPersonsConnection()
+{
+    const auto &vpn = VPNManager::shared();
+    const bool isEnding = vpn.status.get() == VPNStatus::disconnecting && vpn.isSwitchedOff();
+    return !isEnding && !vpn.isOnServiceChannel();
+}
+
 Task<bool> MacQuitCoordinator::decide()
 {
     const auto &status = VPNManager::shared().status.get();
     // Whoever asks again while the tunnel goes down doesn't want to wait.
     if (isQuitting_ || status == VPNStatus::disconnected || status == VPNStatus::error)
         co_return true;
-    if (!Quitting::shared().isSessionEnding()) {
+    if (!Quitting::shared().isSessionEnding() && isPersonsConnection()) {
         if (std::exchange(isAsking_, true))
             co_return false;
         const bool confirmed = co_await confirmQuitWhileConnected();

@@ -2,8 +2,8 @@
 
 #include "Platform/tasks/Task.h"
 
-/// Lets the application end cleanly while a tunnel is up: asks the person, unless the session itself ends,
-/// and takes the tunnel down before.
+/// Lets the application end cleanly while a tunnel is up, and takes it down before. Asks the person first if it is
+/// theirs, unless the session itself ends.
 class MacQuitCoordinator {
 public:
     static MacQuitCoordinator &shared();

@@ -9,7 +9,7 @@
 
 MenuBarIcon::MenuBarIcon()
 {
-    status_ = VPNManager::shared().status.observe([this](const VPNStatus &) { draw(); });
+    status_ = VPNManager::shared().effectiveStatus.observe([this](const VPNStatus &) { draw(); });
     QObject::connect(&icon_, &QSystemTrayIcon::activated, &icon_, [this](QSystemTrayIcon::ActivationReason reason) {
         if (reason == QSystemTrayIcon::Trigger)
             FirstRunCoordinator::shared().togglePanel(icon_.geometry());
@@ -25,8 +25,7 @@ MenuBarIcon::MenuBarIcon()
 
 VPNStatus MenuBarIcon::shownStatus()
 {
-    const auto &vpn = VPNManager::shared();
-    return vpn.isOnServiceChannel() ? vpn.displayStatus() : vpn.status.get();
+    return VPNManager::shared().effectiveStatus;
 }
 
 QString MenuBarIcon::symbolFor(const VPNStatus &status)

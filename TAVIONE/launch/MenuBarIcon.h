@@ -13,7 +13,7 @@ class MenuBarIcon {
 public:
     MenuBarIcon();
 
-    /// The tunnel's own status, but "connecting" for a service channel that carries nothing of the person's.
+    /// The one that all windows show: "connecting" until the tunnel has carried something of the person's.
     static VPNStatus shownStatus();
     static QString symbolFor(const VPNStatus &status);
     static QImage pictureFor(const VPNStatus &status, int size);

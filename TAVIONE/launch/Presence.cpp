@@ -15,7 +15,7 @@ Presence::Presence()
         Published<bool>::SkipRepeats);
     // In a later turn: the window that closes may be giving way to another.
     const auto endIfUnseen = [] {
-        if (FirstRunCoordinator::isUnseen())
+        if (FirstRunCoordinator::shared().isUnseen())
             Quitting::shared().request();
     };
     connect(&MacWindowManager::shared(), &MacWindowManager::windowClosed, this, endIfUnseen, Qt::QueuedConnection);
@@ -31,6 +31,6 @@ void Presence::open(const QStringList &links)
 
 void Presence::showIfUnseen()
 {
-    if (FirstRunCoordinator::isUnseen())
+    if (FirstRunCoordinator::shared().isUnseen())
         open();
 }

@@ -8,10 +8,8 @@ FocusScope {
 
     signal finished()
 
-    Keys.onEscapePressed: event => {
-        event.accepted = header.canGoBack
-        viewModel.path = []
-    }
+    // The header stands above the pages.
+    Keys.forwardTo: stack
 
     LegalMenuModel { id: viewModel }
 
@@ -25,9 +23,11 @@ FocusScope {
         onClosed: view.finished()
     }
     PageStack {
+        id: stack
         anchors { fill: parent; topMargin: header.height }
         focus: true
         path: viewModel.path
+        onBack: viewModel.path = []
         first: LegalMenu { menu: viewModel }
         pages: ({ privacy_policy: privacy, terms_of_service: terms, license_agreement: agreement,
                   legal_open_source_licenses: licences })

@@ -37,9 +37,11 @@ std::optional<ErrorBlock> errorBlock()
     return ErrorBlock{textKey("vpn_error_occurred"), textKey("retry"), ConnectionModel::toggle, true};
 }
 
+/// Whether there is a tunnel, and the person is told so.
 bool isUp()
 {
-    return VPNManager::shared().status.get() == VPNStatus::connected;
+    const auto &vpn = VPNManager::shared();
+    return vpn.status.get() == VPNStatus::connected && vpn.displayStatus() == VPNStatus::connected;
 }
 
 } // namespace

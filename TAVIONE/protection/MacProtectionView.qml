@@ -12,6 +12,7 @@ FocusScope {
         anchors.fill: parent
         focus: true
         path: viewModel.path
+        onBack: viewModel.back()
         // In the order of ProtectionRoute.
         pages: [settings, countries, sites, exceptions, safari]
         first: ProtectionContent {

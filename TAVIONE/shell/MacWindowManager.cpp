@@ -49,6 +49,7 @@ Entry entryFor(MacWindowManager::Kind kind)
                 {.title = localized("vpn_location_title"),
                  .size = {440, 640},
                  .minimumSize = {400, 480},
+                 .closesByEscape = true,
                  .minimizable = true,
                  .resizable = true},
                 {"notices", "feedback", "version"}};

@@ -34,6 +34,7 @@ Rectangle {
         }
         Label {
             width: parent.width
+            visible: text
             text: view.viewModel.text
             color: Theme.secondaryText
             horizontalAlignment: Text.AlignHCenter

@@ -68,6 +68,10 @@ TEST(MergeCode, IsAShortCodeATokenOrALink)
 {
     const std::pair<QString, MergeCode> cases[] = {
         {" tavi-ab2c-def3-ghj4\n", {.shortCode = "TAVI-AB2C-DEF3-GHJ4"}},
+        {"tavi ab2c def3 ghj4", {.shortCode = "TAVI-AB2C-DEF3-GHJ4"}},
+        {"TAVI - AB2C – DEF3GHJ4", {.shortCode = "TAVI-AB2C-DEF3-GHJ4"}},
+        {"abcd efgh ijkl", {.shortCode = "ABCDEFGHIJKL"}},
+        {"abcdefghij\nklm", {.token = "abcdefghijklm"}},
         {"abcdefghijkl", {.shortCode = "ABCDEFGHIJKL"}},
         {"abcdefghijkl-m", {.token = "abcdefghijkl-m"}},
         {"tavi://merge?code=x&token=aB%2Bc", {.token = "aB+c"}},
@@ -151,7 +155,31 @@ TEST_F(AccountTest, AGoogleAccountOfItsOwnIsMergedOnlyWhenThePersonAgrees)
     links.confirmMerge();
     ASSERT_TRUE(waitUntil([&] { return !links.linkSuccess.isEmpty(); }));
     EXPECT_EQ(user(), other);
-    EXPECT_TRUE(links.google().isLinked);
+    EXPECT_TRUE(waitUntil([&] { return links.google().isLinked; }));
+}
+
+TEST_F(AccountTest, ALinkIsToldBeforeTheProfileIsThere)
+{
+    signInAsGuest();
+    service.troubles = {{.path = "/user/profile", .silent = true}};
+    AccountMergeModel links;
+    links.linkGoogle();
+    EXPECT_TRUE(waitUntil([&] { return links.linkSuccess == localized("merge_google_linked"); }));
+}
+
+TEST_F(AccountTest, WithoutAProfileNothingIsCalledUnlinked)
+{
+    signInAsGuest();
+    Accounts::link(service.accounts.ofDevice("here"), Accounts::google, "robin@google.example");
+    UserProfileCache::clear();
+    service.troubles = {{.path = "/user/profile", .status = 503}};
+    Hands hands(MacWindowManager::shared().show(MacWindowManager::Settings));
+    hands.click(localized("merge_tab"));
+    ASSERT_TRUE(hands.waitFor(localized("unable_load_profile")));
+    EXPECT_FALSE(hands.sees(localized("merge_not_linked")) || hands.sees(localized("merge_link_button")));
+    service.troubles.clear();
+    hands.click(localized("retry"));
+    EXPECT_TRUE(hands.waitFor("robin@google.example"));
 }
 
 TEST_F(AccountTest, AnEmailAccountIsLinkedInTheSettings)
@@ -166,8 +194,12 @@ TEST_F(AccountTest, AnEmailAccountIsLinkedInTheSettings)
     hands.type(localized("email_field"), " robin@example.org");
     hands.type(localized("password_field"), " secret");
     hands.press(Qt::Key_Return);
+    drain();
+    EXPECT_EQ(service.asked("/auth/login"), 0) << "a key must not join two accounts";
+    hands.click(localized("merge_email_submit"));
     ASSERT_TRUE(hands.waitFor(localized("auth_error_wrong_credentials")));
     hands.click(localized("ok"));
+    ASSERT_TRUE(waitUntil([&] { return !hands.sees(localized("ok")); }));
     hands.type(localized("password_field"), " ");
     hands.click(localized("merge_email_submit"));
     hands.click(localized("merge_merge_button"));
@@ -190,7 +222,14 @@ TEST_F(AccountTest, TheTabSavesANameAndSaysWhyItCouldNot)
     ASSERT_TRUE(waitUntil([&] { return !account.isSavingProfile; }));
     EXPECT_TRUE(account.isEditingName && !account.profileError.isEmpty());
 
+    account.saveName();
+    post(SettingsWindowClosed{});
+    ASSERT_TRUE(waitUntil([&] { return !account.isSavingProfile; }));
+    EXPECT_EQ(account.profileError, "") << "it would meet the next opening";
+
     service.troubles.clear();
+    account.editName();
+    account.editedName = " Robin ";
     account.saveName();
     ASSERT_TRUE(waitUntil([&] { return !account.isSavingProfile; }));
     pass(3s);

@@ -11,12 +11,18 @@ namespace {
 
 class Person : public Questions {
 public:
-    int asked = 0;
-    Task<int> ask(Question) override
+    QStringList asked;
+    int answer = 0;
+    Task<int> ask(Question question) override
     {
-        ++asked;
-        co_return 0;
+        asked << question.title;
+        co_return answer;
     }
+};
+
+class ClosedWindow : public FirstRun {
+protected:
+    Person &person = static_cast<Person &>(world.provide<Questions>(std::make_shared<Person>()));
 };
 
 } // namespace
@@ -88,21 +94,68 @@ TEST_F(FirstRun, ClosingTheConsentEndsTheProgram)
     EXPECT_TRUE(passUntil([&] { return ended; }, 5s));
 }
 
-TEST_F(FirstRun, AClosedSignInIsAskedAboutOnce)
+TEST_F(ClosedWindow, TheSignInIsAskedAboutOnce)
 {
-    const auto &person = static_cast<Person &>(world.provide<Questions>(std::make_shared<Person>()));
+    haveATray();
     agree();
-    windows.showOnboardingWindow();
     closeByHand(Auth);
     at(Auth);
     closeByHand(Auth);
     pass(5s);
-    EXPECT_EQ(person.asked, 1);
-    EXPECT_EQ(openWindows(), "Onboarding");
+    EXPECT_EQ(person.asked, QStringList(localized("auth_required")));
+    EXPECT_EQ(openWindows(), "");
 
     FirstRunCoordinator::shared().togglePanel({});
     EXPECT_TRUE(windows.window(Auth));
     EXPECT_FALSE(windows.isPanelOpen());
+}
+
+TEST_F(ClosedWindow, WithoutATrayTheSignInIsAskedAboutBeforeTheProgramEnds)
+{
+    agree();
+    closeByHand(Auth);
+    at(Auth);
+    EXPECT_EQ(person.asked, QStringList(localized("auth_required")));
+    EXPECT_FALSE(ended);
+    closeByHand(Auth);
+    EXPECT_TRUE(passUntil([&] { return ended; }, 5s));
+    EXPECT_EQ(person.asked.size(), 1);
+}
+
+TEST_F(ClosedWindow, WithoutATrayTheSignInsChannelEndsWithoutAQuestionOfItsOwn)
+{
+    person.answer = 1;
+    blockTheService();
+    agree();
+    auto hands = at(Auth);
+    hands.type("email", "robin@example.org");
+    hands.click("requestCode");
+    allowTheVPN();
+    ASSERT_TRUE(passUntil([&] { return hands.sees("code"); }));
+    ASSERT_TRUE(VPNManager::shared().isOnServiceChannel());
+    closeByHand(Auth);
+    EXPECT_TRUE(passUntil([&] { return ended; }, 10s));
+    EXPECT_EQ(person.asked, QStringList(localized("auth_required")));
+    EXPECT_EQ(world.vpn.status(), TunnelStatus::disconnected);
+}
+
+TEST_F(ClosedWindow, WithoutATrayTheSetupsChannelEndsWithoutAQuestion)
+{
+    service.lendServiceAccount();
+    service.troubles = {{.silent = true}};
+    reachTheSetup();
+    auto setup = at(InitSetup);
+    windows.close(Onboarding);
+    allowTheVPN();
+    ASSERT_TRUE(passUntil([&] { return status() == VPNStatus::connected; }));
+    ASSERT_TRUE(VPNManager::shared().isOnServiceChannel());
+    world.vpn.holdsStops = true;
+    setup.click(localized("cancel"));
+    pass(1s);
+    EXPECT_FALSE(ended);
+    world.vpn.finishStop();
+    EXPECT_TRUE(passUntil([&] { return ended; }, 10s));
+    EXPECT_EQ(person.asked, QStringList());
 }
 
 TEST_F(FirstRun, NoWindowOpensBeforeTheKeychainHasAnswered)

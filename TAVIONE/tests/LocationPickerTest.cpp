@@ -118,7 +118,10 @@ TEST_F(LocationPickerTest, AnEmptyListSaysWhyAndF5LoadsAgain)
     EXPECT_TRUE(hands.waitFor(localized("vpn_location_assigned_title")));
     EXPECT_TRUE(waitUntil([&] { return service.asked("/vpn/locations") == asked + 1; }));
 
-    MacWindowManager::shared().close(MacWindowManager::ServerPicker);
+    hands.press(Qt::Key_Escape);
+    ASSERT_TRUE(waitUntil([&] { return !hands.sees(localized("ok")); }));
+    hands.press(Qt::Key_Escape);
+    EXPECT_FALSE(MacWindowManager::shared().window(MacWindowManager::ServerPicker));
     pass(1h, 1min);
     EXPECT_EQ(service.asked("/vpn/locations"), asked + 1);
 }

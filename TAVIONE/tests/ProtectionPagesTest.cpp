@@ -89,6 +89,12 @@ TEST_F(ProtectionPagesTest, SitesAreTypedInDeletedAndBroughtBack)
     EXPECT_EQ(model().exceptions().size(), 1);
     hands.click(localized("undo"));
     EXPECT_TRUE(waitUntil([] { return model().exceptions().size() == 2; }));
+
+    hands.click("domain");
+    hands.press(Qt::Key_Escape);
+    ASSERT_TRUE(hands.waitFor(localized("protection_how_title")));
+    hands.press(Qt::Key_Escape);
+    EXPECT_TRUE(hands.waitFor(localized("protection_settings")));
 }
 
 TEST_F(ProtectionPagesTest, TheOpenTabFollowsTheTunnelsFilterAndTheDay)

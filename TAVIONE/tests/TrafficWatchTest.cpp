@@ -6,6 +6,7 @@
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVICore/tunnel/ZuriruEntryRecord.h"
+#include "TAVIONE/launch/MenuBarIcon.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 
 namespace {
@@ -98,6 +99,7 @@ TEST_F(Traffic, ASilentEntryIsLeftForTheNextBeforeThePersonSeesConnected)
     const auto silent = AppliedNode::host();
     QList<VPNStatus> seen;
     const auto watching = vpn().effectiveStatus.observe([&](const VPNStatus &shown) { seen << shown; });
+    EXPECT_EQ(MenuBarIcon::shownStatus(), VPNStatus::connecting);
 
     ASSERT_TRUE(passUntilReplaced(10s));
     pass(1s);

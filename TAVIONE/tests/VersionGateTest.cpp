@@ -109,6 +109,31 @@ TEST_F(VersionGateTest, TheAboutTabAsksAnewAndSaysWhatItFound)
     }
 }
 
+TEST_F(VersionGateTest, TheAnswerOfACheckGoesWithTheWindowThatAsked)
+{
+    auto &windows = MacWindowManager::shared();
+    windows.openSettings("about");
+    Hands hands(windows.show(MacWindowManager::Settings));
+    const Hands other(windows.show(MacWindowManager::ServerPicker));
+    for (const auto &[config, expected] :
+         {std::pair(R"({"policy": "off"})", "You’re up to date"), {"no answer", "Couldn’t check for updates"}}) {
+        answers["/config/version-gate"].body = config;
+        hands.click("Check for updates");
+        ASSERT_TRUE(other.waitFor(expected));
+        windows.window(MacWindowManager::Settings)->close();
+        EXPECT_TRUE(waitUntil([&] { return !other.sees(expected); }));
+        EXPECT_FALSE(MacFeedbackCenter::shared().current());
+        windows.openSettings("about");
+        hands.turnTo(windows.show(MacWindowManager::Settings));
+    }
+    hands.click("Check for updates");
+    windows.window(MacWindowManager::Settings)->close();
+    ASSERT_TRUE(waitUntil([] { return Updater::shared().canCheckForUpdates.get(); }));
+    EXPECT_FALSE(MacFeedbackCenter::shared().current()) << "nor does a late one wait for the next window";
+    serve(R"({"policy": "off", "latestVersionDirect": "2"})");
+    EXPECT_TRUE(other.waitFor(localized("update_prompt_body", "2")));
+}
+
 TEST_F(VersionGateTest, ThePromptStepsAsideForACheckThatFailed)
 {
     const auto config = R"({"policy": "off", "latestVersionDirect": "2"})";
@@ -157,7 +182,16 @@ TEST_F(VersionGateTest, ThePromptIsInOneWindowUntilItFreezes)
     promptOf(third).runSecondary();
     EXPECT_FALSE(third.prompt().isValid());
     EXPECT_TRUE(second.prompt().isValid());
+    comeBackAfter(2s);
+    EXPECT_FALSE(third.prompt().isValid());
+    comeBackAfter(3s);
+    EXPECT_TRUE(third.prompt().isValid()) << "the next visit";
+
     serve(R"({"policy": "hard", "minVersion": "2"})");
+    EXPECT_TRUE(third.showsWall());
+    third.passWall();
+    EXPECT_FALSE(third.showsWall());
+    comeBackAfter(3s);
     EXPECT_TRUE(third.showsWall());
 
     serve(R"({"policy": "soft", "latestVersionDirect": "2.2"})");
@@ -172,6 +206,11 @@ TEST_F(VersionGateTest, TheWallLiesAboveAllAndCanBePassed)
     MacFeedbackCenter::shared().show({.title = "A card", .primaryLabel = "Fine"});
     hands.click("Update");
     EXPECT_EQ(world.desktop.opened, QStringList{"https://www.tavione.invalid"});
+    world.desktop.hasBrowser = false;
+    hands.click("Update");
+    ASSERT_TRUE(hands.waitFor(localized("update_website_body", "https://www.tavione.invalid")));
+    hands.press(Qt::Key_Return);
+    ASSERT_TRUE(hands.waitFor("Update required"));
     hands.tabTo("Continue without updating");
     hands.press(Qt::Key_Return);
     ASSERT_TRUE(waitUntil([&] { return !hands.sees("Update required"); }));

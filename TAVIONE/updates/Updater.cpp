@@ -1,11 +1,15 @@
 #include "TAVIONE/updates/Updater.h"
 
+#include "Platform/desktop/Desktop.h"
 #include "Platform/process/Program.h"
 #include "Platform/texts/Texts.h"
 #include "Platform/world/World.h"
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVIONE/updates/VersionGate.h"
 #include "TAVIUIKit/messages/MacFeedbackCenter.h"
+
+#include <QGuiApplication>
+#include <QWindow>
 
 static constexpr auto cardKey = "update_check";
 
@@ -19,9 +23,34 @@ void Updater::checkForUpdates()
     if (!canCheck_)
         return;
     canCheck_ = false;
+    listen();
+    tasks_.start(check());
+}
+
+void Updater::openStore()
+{
+    listen();
+    openWebsite();
+}
+
+/// The person asks from the window that has the keyboard.
+void Updater::listen()
+{
+    takeBack();
+    isAwaited_ = true;
+    disconnect(asker_);
+    if (const auto *window = QGuiApplication::focusWindow()) {
+        asker_ = connect(window, &QWindow::visibleChanged, this, [this](bool isVisible) {
+            isAwaited_ = isVisible;
+            takeBack();
+        });
+    }
+}
+
+void Updater::takeBack()
+{
     MacFeedbackCenter::shared().withdraw(cardKey);
     isTelling_ = false;
-    tasks_.start(check());
 }
 
 Task<> Updater::check()
@@ -32,17 +61,30 @@ Task<> Updater::check()
     } else if (!gate.knowsNewerVersion()) {
         tell(SystemMessage::Kind::Success, localized("update_newest_title"),
              localized("update_newest_body", Program::shared().version));
-    } else if (!VersionGate::openStore()) {
-        tell(SystemMessage::Kind::Info, localized("update_available_title"),
-             localized("update_website_body", BrandConfig::current().websiteURL.toString()));
+    } else {
+        openWebsite();
     }
     canCheck_ = true;
 }
 
+void Updater::openWebsite()
+{
+    const auto address = BrandConfig::current().websiteURL.toString();
+    if (!Desktop::shared().open(address)) {
+        tell(SystemMessage::Kind::Info, localized("update_available_title"), localized("update_website_body", address));
+    }
+}
+
 void Updater::tell(SystemMessage::Kind kind, const QString &title, const QString &message)
 {
+    if (!isAwaited_)
+        return;
     isTelling_ = true;
-    MacFeedbackCenter::shared().show(
-        {.kind = kind, .title = title, .message = message, .primaryLabel = localized("ok"), .showsClose = true},
-        cardKey, [this] { isTelling_ = false; });
+    MacFeedbackCenter::shared().show({.kind = kind,
+                                      .title = title,
+                                      .message = message,
+                                      .primaryLabel = localized("ok"),
+                                      .showsClose = true,
+                                      .keyboardShortcuts = true},
+                                     cardKey, [this] { isTelling_ = false; });
 }

@@ -5,7 +5,6 @@
 #include "Platform/json/Json.h"
 #include "Platform/process/Program.h"
 #include "TAVICore/api/APIError.h"
-#include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/content/ContentAPI.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/shell/AppMessages.h"
@@ -59,7 +58,7 @@ VersionGate &VersionGate::shared()
 void VersionGate::noteEntry()
 {
     if (entry_.leftForegroundAt && Clock::shared().uptime() - *entry_.leftForegroundAt >= shortestAbsence)
-        entry_ = {};
+        entry_ = {.number = entry_.number + 1};
 }
 
 Task<bool> VersionGate::refresh()
@@ -87,11 +86,6 @@ void VersionGate::evaluate()
     if (release && decision_.kind == Decision::ok && config.promptEachEntry != false)
         prompt_ = {*release, PromptRecord::load(*release).isFrozen()};
     Q_EMIT changed();
-}
-
-bool VersionGate::openStore()
-{
-    return Desktop::shared().open(BrandConfig::current().websiteURL.toString());
 }
 
 std::optional<VersionGate::UpdatePrompt> VersionGate::promptFor(const QObject *surface) const
@@ -152,5 +146,5 @@ void VersionGate::promptUpdate() const
     if (isDirectDistribution())
         Updater::shared().checkForUpdates();
     else
-        openStore();
+        Updater::shared().openStore();
 }

@@ -33,8 +33,8 @@ public:
     bool knowsNewerVersion() const { return knowsNewerVersion_; }
     /// Asks the service anew, and returns whether it has answered.
     Task<bool> refresh();
-    /// Opens the brand's website, since the application can't update itself. False when no browser opened.
-    static bool openStore();
+    /// Counts the person's visits to the application. One lasts until they have been away for some seconds.
+    int visit() const { return entry_.number; }
 
     /// The prompt that this window shows now. Only the first window on screen shows one, unless it is frozen.
     std::optional<UpdatePrompt> promptFor(const QObject *surface) const;
@@ -57,8 +57,8 @@ private:
     std::optional<UpdatePrompt> prompt_;
     QList<const QObject *> surfaces_;
 
-    /// One visit to the application. It lasts until the person has been away for some seconds.
     struct Entry {
+        int number = 0;
         bool isPromptDismissed = false;
         bool isShownReported = false;
         /// The uptime at which the person last left the application.

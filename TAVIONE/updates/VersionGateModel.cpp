@@ -16,7 +16,9 @@ VersionGateModel::VersionGateModel()
 
 bool VersionGateModel::showsWall() const
 {
-    return VersionGate::shared().decision().kind == VersionGate::Decision::hard && !isWallPassed_;
+    const auto &gate = VersionGate::shared();
+    return gate.decision().kind == VersionGate::Decision::hard && wallPassedOn_ != gate.visit()
+        && !Updater::shared().isTelling;
 }
 
 bool VersionGateModel::showsBanner() const
@@ -40,12 +42,12 @@ void VersionGateModel::setOnScreen(bool isOnScreen)
 
 void VersionGateModel::update()
 {
-    VersionGate::openStore();
+    Updater::shared().openStore();
 }
 
 void VersionGateModel::passWall()
 {
-    isWallPassed_ = true;
+    wallPassedOn_ = VersionGate::shared().visit();
     follow();
 }
 
@@ -60,7 +62,7 @@ void VersionGateModel::follow()
     auto &gate = VersionGate::shared();
     const auto prompt = Updater::shared().isTelling ? std::nullopt : gate.promptFor(this);
     prompt_.clear();
-    if (prompt && !(prompt->frozen && isFrozenPromptPassed_) && passesNoticeGate(NoticeGroup::update)) {
+    if (prompt && !(prompt->frozen && frozenPromptPassedOn_ == gate.visit()) && passesNoticeGate(NoticeGroup::update)) {
         prompt_.setValue(promptMessage(prompt->version, prompt->frozen));
         gate.promptShown();
     }
@@ -82,7 +84,7 @@ SystemMessage VersionGateModel::promptMessage(const QString &version, bool isFro
         message.message = localized("update_prompt_frozen_body", version);
         message.secondaryLabel = localized("update_continue_anyway");
         message.secondaryAction = [this] {
-            isFrozenPromptPassed_ = true;
+            frozenPromptPassedOn_ = VersionGate::shared().visit();
             follow();
         };
     }

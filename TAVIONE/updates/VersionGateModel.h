@@ -3,7 +3,8 @@
 #include "Platform/values/Observation.h"
 #include "TAVIUIKit/messages/SystemMessage.h"
 
-/// What one window shows of the VersionGate. What the person sends away here stays in the other windows.
+/// What one window shows of the VersionGate. What the person sends away here stays in the other windows; an update that
+/// is due comes back at the next visit.
 class VersionGateModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -34,8 +35,8 @@ private:
     void follow();
     SystemMessage promptMessage(const QString &version, bool isFrozen);
 
-    bool isWallPassed_ = false;
-    bool isFrozenPromptPassed_ = false;
+    /// The visits in which the person went on without updating.
+    int wallPassedOn_ = -1, frozenPromptPassedOn_ = -1;
     bool isBannerClosed_ = false;
     QVariant prompt_;
     Observation language_, updater_;

@@ -18,6 +18,7 @@ Item {
         onDismissed: layers.links.closeEmailSheet()
 
         ScrollArea {
+            // Return does nothing in the fields: two accounts may become one.
             ColumnLayout {
                 width: parent.width
                 spacing: 12
@@ -29,7 +30,6 @@ Item {
                     title: localized("email_field")
                     value: layers.links.emailMergeInput
                     onEdited: value => layers.links.emailMergeInput = value
-                    onAccepted: layers.links.submitEmailMerge()
                 }
                 InputField {
                     Layout.fillWidth: true
@@ -37,7 +37,6 @@ Item {
                     title: localized("password_field")
                     value: layers.links.passwordMergeInput
                     onEdited: value => layers.links.passwordMergeInput = value
-                    onAccepted: layers.links.submitEmailMerge()
                 }
                 Label {
                     Layout.fillWidth: true

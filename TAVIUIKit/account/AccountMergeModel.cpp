@@ -117,9 +117,9 @@ void AccountMergeModel::run(SignInWay way, Task<QString> attempt)
         try {
             if (const QString success = co_await attempt; !success.isEmpty()) {
                 start(SubscriptionStore::shared().refreshSubscriptionFromServer());
-                co_await loadProfile();
-                closeEmailSheet();
                 linkSuccess = isSignedIn() ? success : QString();
+                closeEmailSheet();
+                co_await loadProfile();
             }
         } catch (...) {
             if (!isAuthCancellation(std::current_exception()))

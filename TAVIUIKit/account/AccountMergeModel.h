@@ -27,6 +27,8 @@ class AccountMergeModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(bool isSignedIn READ isSignedIn NOTIFY changed)
+    /// Without a profile nobody knows what is linked.
+    Q_PROPERTY(bool hasProfile READ hasProfile NOTIFY changed)
     Q_PROPERTY(bool isLoading READ isLoading NOTIFY changed)
     Q_PROPERTY(LinkRow apple READ apple NOTIFY changed)
     Q_PROPERTY(LinkRow google READ google NOTIFY changed)
@@ -49,6 +51,7 @@ public:
     AccountMergeModel();
 
     bool isSignedIn() const;
+    bool hasProfile() const { return profile_.has_value(); }
     bool isLoading() const { return isLoading_ && !profile_; }
     LinkRow apple() const;
     LinkRow google() const;

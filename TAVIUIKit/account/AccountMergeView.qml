@@ -23,7 +23,7 @@ GroupedForm {
         property bool linkable: true
         signal asked()
 
-        visible: link.isShown && !viewModel.isLoading
+        visible: link.isShown && viewModel.hasProfile
         detail: link.detail
         detailColor: link.isLinked || link.isBusy ? Theme.secondaryText : Theme.warningAccent
         busy: link.isBusy
@@ -46,7 +46,14 @@ GroupedForm {
         header: localized("merge_linked_accounts_header")
         footer: localized("merge_linked_accounts_footer")
 
-        FormRow { visible: viewModel.isLoading; text: localized("loading"); busy: true }
+        FormRow {
+            visible: !viewModel.hasProfile
+            text: !viewModel.isSignedIn ? localized("account_signed_out")
+                : viewModel.isLoading ? localized("loading") : localized("unable_load_profile")
+            busy: viewModel.isLoading
+
+            ActionButton { visible: viewModel.isSignedIn && !viewModel.isLoading; text: localized("retry"); size: 28; onClicked: viewModel.appear() }
+        }
         IdentityRow { text: localized("apple_id_type"); symbol: "apple.logo"; link: viewModel.apple; onAsked: viewModel.linkApple() }
         IdentityRow {
             text: "Google"

@@ -33,8 +33,9 @@ FocusScope {
     }
     function showValue() {
         if (value !== area.text) pass(() => {
+            const place = area.activeFocus && area.length ? area.cursorPosition : value.length
             area.text = value
-            area.cursorPosition = area.length
+            area.cursorPosition = Math.min(place, area.length)
         })
     }
 

@@ -32,7 +32,8 @@ public:
     /// Adds a line on where to get help from the community.
     bool showCommunity = false;
     bool showsClose = false;
-    /// Return presses the first button, Escape the second.
+    /// Return presses the first button, Escape the second or the one that closes. Not for a message that comes unasked,
+    /// while the person may be typing.
     bool keyboardShortcuts = false;
     QUuid id = QUuid::createUuid();
 

@@ -29,7 +29,12 @@ MessageCard {
     closable: message.showsClose
     onClosed: finish()
     onAccepted: if (message.keyboardShortcuts) finish(message.runPrimary)
-    Keys.onEscapePressed: if (message.keyboardShortcuts && message.secondaryLabel) finish(message.runSecondary)
+    Keys.onEscapePressed: {
+        if (message.keyboardShortcuts && message.secondaryLabel)
+            finish(message.runSecondary)
+        else if (message.keyboardShortcuts && message.showsClose)
+            finish()
+    }
 
     Column {
         width: parent.width

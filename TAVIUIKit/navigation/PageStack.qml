@@ -3,10 +3,12 @@ import QtQuick.Templates as T
 import TAVIUIKit
 
 /// Pages on top of each other. `path` alone, a list of names kept in C++, says which are open above the first
-/// page; pages that stay open keep their state. The keyboard goes along: a FocusScope says where it begins.
+/// page; pages that stay open keep their state. The keyboard goes along: a FocusScope says where it begins. Escape on an
+/// open page asks for the way `back`.
 ///
 ///     PageStack {
 ///         path: viewModel.path
+///         onBack: viewModel.back()
 ///         pages: ({ settings: settingsPage, sites: sitesPage })
 ///         first: mainPage
 ///     }
@@ -19,6 +21,8 @@ T.StackView {
     property var open: []
     /// For each page below the top one, what had the keyboard when it was left.
     property var focusMarks: []
+
+    signal back()
 
     function follow() {
         let common = 0
@@ -40,6 +44,11 @@ T.StackView {
 
     initialItem: first
     clip: true
+    Keys.onEscapePressed: event => {
+        event.accepted = path.length > 0
+        if (event.accepted)
+            back()
+    }
     onPathChanged: if (depth) follow()
     Component.onCompleted: follow()
 

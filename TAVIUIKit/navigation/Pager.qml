@@ -44,6 +44,8 @@ T.Control {
             id: pages
 
             readonly property real ring: count * width * (pager.mirrored ? -1 : 1)
+            /// The current page is going. By itself the view would turn to the next one, or to the last.
+            property bool beginsAnew: false
 
             anchors { left: parent.left; right: parent.right; top: parent.top; bottom: dots.top; bottomMargin: 8 }
             clip: true
@@ -56,7 +58,18 @@ T.Control {
                 startY: pages.height / 2
                 PathLine { relativeX: pages.ring; relativeY: 0 }
             }
-            onCountChanged: if (currentIndex >= count) currentIndex = 0
+            onCountChanged: {
+                if (beginsAnew || currentIndex >= count)
+                    currentIndex = 0
+                beginsAnew = false
+            }
+        }
+        Connections {
+            target: pager.model instanceof QtObject ? pager.model : null
+            function onRowsAboutToBeRemoved(parent, first, last) {
+                if (first <= pages.currentIndex && pages.currentIndex <= last)
+                    pages.beginsAnew = true
+            }
         }
         PageDots {
             id: dots

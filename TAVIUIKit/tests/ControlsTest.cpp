@@ -82,6 +82,12 @@ TEST(Controls, AFieldKeepsWhatIsTypedAndWhere)
                 filter: text => text.replace(/\D/g, "").slice(0, 6)
                 onEdited: text => code = text
             }
+            TextBox {
+                id: box
+                objectName: "box"
+                value: "full"
+                onEdited: text => { value = text.slice(0, 4); Qt.callLater(showValue) }
+            }
         })");
     const auto *field = scene.item("field");
     scene.press(Qt::Key_Space);
@@ -93,6 +99,12 @@ TEST(Controls, AFieldKeepsWhatIsTypedAndWhere)
     scene.set("model", "two");
     EXPECT_EQ(field->property("text"), "two");
     EXPECT_EQ(field->property("cursorPosition"), 1) << "the cursor was thrown to the end";
+
+    auto *box = scene.item("box");
+    box->forceActiveFocus();
+    for (const auto key : {Qt::Key_Home, Qt::Key_A, Qt::Key_B})
+        scene.press(key);
+    EXPECT_EQ(box->property("text"), "abfu") << "the second letter went to the end, and was cut";
 
     auto *code = scene.item("code");
     code->forceActiveFocus();

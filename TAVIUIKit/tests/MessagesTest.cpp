@@ -84,4 +84,10 @@ TEST(Messages, AButtonClosesItsOwnMessageOnly)
     scene.press(Qt::Key_Return);
     EXPECT_EQ(shown(), "");
     EXPECT_EQ(scene.focus(), "below");
+
+    third.keyboardShortcuts = true;
+    center.show(third);
+    settle();
+    scene.press(Qt::Key_Escape);
+    EXPECT_EQ(shown(), "") << "Escape presses the button that closes it";
 }

@@ -45,6 +45,7 @@ TEST(Navigation, APageLeftBehindIsNotReached)
             focus: true
             property var route: []
             path: route
+            onBack: route = []
             first: FocusScope { ActionButton { objectName: "behind"; focus: true } }
             pages: ({ next: next })
             Component { id: next; Item { objectName: "next"; PageHeader { objectName: "header"; canGoBack: true; onBack: route = [] } } }
@@ -59,6 +60,28 @@ TEST(Navigation, APageLeftBehindIsNotReached)
     EXPECT_TRUE(waitUntil([&] { return !scene.value("busy").toBool(); }));
     EXPECT_EQ(scene.focus(), "behind");
     EXPECT_EQ(scene.tabRound(), QStringList("behind"));
+
+    scene.set("route", QStringList("next"));
+    EXPECT_TRUE(waitUntil([&] { return !scene.value("busy").toBool(); }));
+    scene.press(Qt::Key_Escape);
+    EXPECT_EQ(scene.value("depth"), 1);
+}
+
+TEST(Navigation, APagerWhosePageHasGoneBeginsAnew)
+{
+    Scene scene(R"(
+        Pager {
+            property int kept: 5
+            onKeptChanged: cards.remove(kept, cards.count - kept)
+            model: ListModel { id: cards }
+            delegate: Item { width: PathView.view.width; height: 100 }
+            Component.onCompleted: { for (let i = 0; i < 5; ++i) cards.append({ card: i }) }
+        })");
+    scene.set("index", 3);
+    scene.set("kept", 4);
+    EXPECT_EQ(scene.value("index"), 3);
+    scene.set("kept", 2);
+    EXPECT_EQ(scene.value("index"), 0);
 }
 
 TEST(Navigation, ArrowKeysMoveThroughTabsAndPages)
