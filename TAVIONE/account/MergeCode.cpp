@@ -3,7 +3,7 @@
 MergeCode parseMergeCode(const QString &typed)
 {
     // People type blanks between the groups, and a mail may have broken a long code.
-    static const QRegularExpression blanks("\\s+"), separators("[\\s\\p{Pd}]+");
+    static const QRegularExpression blanks("\\s", QRegularExpression::UseUnicodePropertiesOption), dashes("\\p{Pd}");
     const auto text = QString(typed).remove(blanks);
     if (text.isEmpty())
         return {};
@@ -15,7 +15,7 @@ MergeCode parseMergeCode(const QString &typed)
         return code.isEmpty() ? MergeCode() : MergeCode{.shortCode = code.toUpper()};
     }
     static const QRegularExpression grouped("^(TAVI)([A-Z0-9]{4})([A-Z0-9]{4})([A-Z0-9]{4})\\z");
-    if (const auto groups = grouped.match(QString(text).remove(separators).toUpper()); groups.hasMatch())
+    if (const auto groups = grouped.match(QString(text).remove(dashes).toUpper()); groups.hasMatch())
         return {.shortCode = groups.capturedTexts().mid(1).join('-')};
     if (text.size() <= 12)
         return {.shortCode = text.toUpper()};

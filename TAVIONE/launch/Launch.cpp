@@ -148,7 +148,7 @@ void Launch::watchNotices()
             MacFeedbackCenter::shared().withdraw("choice_missed");
         if (status != VPNStatus::connected)
             return;
-        for (const auto *key : {"no_internet", "foreign_vpn", "account_change", "sysext_required"})
+        for (const auto *key : {"no_internet", "foreign_vpn", "account_change", "sysext_required", "connect_failed"})
             MacFeedbackCenter::shared().withdraw(key);
         // The VPN service may have come after the launch asked for it.
         if (auto &extension = SystemExtensionManager::shared(); !extension.isInstalled)

@@ -112,9 +112,9 @@ TEST_F(VersionGateTest, TheAboutTabAsksAnewAndSaysWhatItFound)
 TEST_F(VersionGateTest, TheAnswerOfACheckGoesWithTheWindowThatAsked)
 {
     auto &windows = MacWindowManager::shared();
+    const Hands other(windows.show(MacWindowManager::ServerPicker));
     windows.openSettings("about");
     Hands hands(windows.show(MacWindowManager::Settings));
-    const Hands other(windows.show(MacWindowManager::ServerPicker));
     for (const auto &[config, expected] :
          {std::pair(R"({"policy": "off"})", "You’re up to date"), {"no answer", "Couldn’t check for updates"}}) {
         answers["/config/version-gate"].body = config;
@@ -194,6 +194,12 @@ TEST_F(VersionGateTest, ThePromptIsInOneWindowUntilItFreezes)
     comeBackAfter(3s);
     EXPECT_TRUE(third.showsWall());
 
+    serve(R"({"policy": "soft", "minVersion": "2"})");
+    third.closeBanner();
+    EXPECT_FALSE(third.showsBanner());
+    comeBackAfter(3s);
+    EXPECT_TRUE(third.showsBanner());
+
     serve(R"({"policy": "soft", "latestVersionDirect": "2.2"})");
     EXPECT_EQ(promptOf(second).secondaryLabel, "Later");
 }
@@ -203,14 +209,15 @@ TEST_F(VersionGateTest, TheWallLiesAboveAllAndCanBePassed)
     serve(R"({"policy": "hard", "minVersion": "2", "allowDismiss": false, "storeUrl": "https://evil.example/"})");
     Hands hands(MacWindowManager::shared().show(MacWindowManager::ServerPicker));
     ASSERT_TRUE(hands.waitFor("Update required"));
-    MacFeedbackCenter::shared().show({.title = "A card", .primaryLabel = "Fine"});
     hands.click("Update");
     EXPECT_EQ(world.desktop.opened, QStringList{"https://www.tavione.invalid"});
     world.desktop.hasBrowser = false;
     hands.click("Update");
     ASSERT_TRUE(hands.waitFor(localized("update_website_body", "https://www.tavione.invalid")));
+    ASSERT_TRUE(waitUntil([&] { return !hands.sees("Update required"); }));
     hands.press(Qt::Key_Return);
     ASSERT_TRUE(hands.waitFor("Update required"));
+    MacFeedbackCenter::shared().show({.title = "A card", .primaryLabel = "Fine"});
     hands.tabTo("Continue without updating");
     hands.press(Qt::Key_Return);
     ASSERT_TRUE(waitUntil([&] { return !hands.sees("Update required"); }));

@@ -23,7 +23,8 @@ bool VersionGateModel::showsWall() const
 
 bool VersionGateModel::showsBanner() const
 {
-    return VersionGate::shared().decision().kind == VersionGate::Decision::soft && !isBannerClosed_
+    const auto &gate = VersionGate::shared();
+    return gate.decision().kind == VersionGate::Decision::soft && bannerClosedOn_ != gate.visit()
         && isAllowed(NoticeGroup::update);
 }
 
@@ -53,7 +54,7 @@ void VersionGateModel::passWall()
 
 void VersionGateModel::closeBanner()
 {
-    isBannerClosed_ = true;
+    bannerClosedOn_ = VersionGate::shared().visit();
     follow();
 }
 

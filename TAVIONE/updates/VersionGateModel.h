@@ -36,8 +36,7 @@ private:
     SystemMessage promptMessage(const QString &version, bool isFrozen);
 
     /// The visits in which the person went on without updating.
-    int wallPassedOn_ = -1, frozenPromptPassedOn_ = -1;
-    bool isBannerClosed_ = false;
+    int wallPassedOn_ = -1, bannerClosedOn_ = -1, frozenPromptPassedOn_ = -1;
     QVariant prompt_;
     Observation language_, updater_;
 };
