@@ -9,7 +9,7 @@ FocusScope {
     signal finished()
 
     // The header stands above the pages.
-    Keys.forwardTo: stack
+    Keys.forwardTo: [stack]
 
     LegalMenuModel { id: viewModel }
 
