@@ -468,4 +468,19 @@ TEST_F(ChosenLocationWithoutEntries, ADeadLocationIsForgottenOnlyWhenTheServiceG
     EXPECT_EQ(locations.explicitSelection(), std::nullopt);
 }
 
+TEST_F(ChosenLocationWithoutEntries, IsForgottenWhenItFailsAndTheServiceGivesAnotherNode)
+{
+    choose("us-nyc");
+    refusing = {"us-nyc"};
+    world.vpn.onStart = [rise = world.vpn.onStart](TestVPN::Start start) -> Task<> {
+        // The extension has asked.
+        PendingAssignment::store("trusttunnel://ann:secret@nl-ams.localhost:443", "evacuation");
+        co_await rise(start);
+    };
+    ASSERT_TRUE(connect());
+    EXPECT_EQ(raised.last(), "nl-ams");
+    pass(31s);
+    EXPECT_EQ(locations.explicitSelection(), std::nullopt);
+}
+
 } // namespace

@@ -294,8 +294,7 @@ void PersonalConfig::pendingAssignedConfigForConnect()
 
 Task<> PersonalConfig::leaveDeadLocation()
 {
-    if (const auto chosen = VPNLocationService::shared().explicitSelection())
-        manager_.entries().trial.noteTried(*chosen);
+    manager_.entries().noteLocationTried();
     const auto findAnother = [this]() -> Task<> {
         if (ImportedSource::stored())
             co_return;

@@ -463,26 +463,33 @@ void EntryChooser::startFailed()
         repeatStepOnce();
     else if (const auto id = lastConnectEntryId())
         VPNEntries::shared().markFailed(*id, manager_.recovery().network.currentNetworkKind());
+    else
+        noteLocationTried();
+}
+
+void EntryChooser::noteLocationTried()
+{
+    const auto chosen = VPNLocationService::shared().explicitSelection();
+    if (chosen && chosen->compare(currentGroup().value_or(""), Qt::CaseInsensitive) == 0 && !NetworkWait::hasNoPath())
+        trial.noteTried(*chosen);
 }
 
 void EntryChooser::markDown(qint64 id)
 {
     if (NetworkWait::hasNoPath())
         return;
-    auto &entries = VPNEntries::shared();
-    entries.markFailed(id, manager_.recovery().network.currentNetworkKind());
-    const auto chosen = VPNLocationService::shared().explicitSelection();
-    const auto entry = entries.storedBlock().value_or(VPNEntriesBlock()).entry(id);
-    if (chosen && entry && serves(*entry, *chosen))
-        trial.noteTried(*chosen);
+    VPNEntries::shared().markFailed(id, manager_.recovery().network.currentNetworkKind());
+    noteLocationTried();
 }
 
 bool EntryChooser::recoverFromEntryDown(const QString &reason, QJsonObject fields)
 {
     // The extension's record is an earlier tunnel's as long as the attempt has not started its own.
     const auto id = manager_.flow().isSwitching ? lastConnectEntryId() : runningEntryId();
-    if (!id || !currentEntriesBlock())
+    if (!id || !currentEntriesBlock()) {
+        noteLocationTried();
         return false;
+    }
     markDown(*id);
     AppLogger::vpn.error("Recovery (%s): entry %ld is down — marked failed, raising on the next entry without "
                          "/vpn/config",

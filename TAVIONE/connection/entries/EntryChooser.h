@@ -77,6 +77,8 @@ public:
     void tunnelStood();
     /// Blames the latest connect's entry for a tunnel that ended before it was up, unless a process of ours died.
     void startFailed();
+    /// The latest tunnel has failed where it was. If that is the chosen location, it had its try.
+    void noteLocationTried();
     /// Marks an entry that was found to be down, unless the device has no network.
     void markDown(qint64 id);
     /// Marks the tunnel's entry as failed, so that the next connect takes another. False when it runs on none.
