@@ -1,6 +1,5 @@
 #include "TAVICore/api/APIClient.h"
 
-#include "Platform/network/Address.h"
 #include "Platform/process/Program.h"
 #include "Platform/world/World.h"
 #include "TAVICore/account/AuthState.h"
@@ -16,7 +15,6 @@
 #include "TAVICore/language/LocalizationManager.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/network/ClientPublicIP.h"
-#include "TAVICore/network/PublicIPv4.h"
 
 static SessionOptions sessionOptions(CachePolicy cachePolicy)
 {
@@ -126,8 +124,7 @@ Request APIClient::stamp(Request request, const APIOptions &options) const
         headers.add("X-Device-Id", deviceId);
     if (const auto token = options.requiresAuth ? getAuthToken() : std::nullopt; token && isUsable(*token))
         headers.add("Authorization", "Bearer " + *token);
-    const auto publicIP = ClientPublicIP::cachedSnapshot().value_or("");
-    if (isPublicIPv4(publicIP) || !parseIPv6(publicIP).isNull())
-        headers.add("X-Client-Public-IP", publicIP);
+    if (const auto publicIP = ClientPublicIP::cachedSnapshot())
+        headers.add("X-Client-Public-IP", *publicIP);
     return request;
 }

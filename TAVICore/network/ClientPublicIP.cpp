@@ -36,16 +36,16 @@ ClientPublicIP::ClientPublicIP() : vpnInfraIPs_(Defaults::standard().get(infraKe
         vpnInfraIPs_ = Program::shared().settings.value("InfraIPs").toVariant().toStringList();
     Defaults::standard().removeAll({"cachedPublicIP", "cachedPublicIP_v2"});
 
-    const auto stored = cachedSnapshot();
-    if (stored && (isPublicIPv4(*stored) || !parseIPv6(*stored).isNull()) && !vpnInfraIPs_.contains(*stored))
+    if (const auto stored = cachedSnapshot(); stored && !vpnInfraIPs_.contains(*stored))
         ip_ = stored;
-    else if (stored)
+    else
         removeCachedSnapshot();
 }
 
 std::optional<QString> ClientPublicIP::cachedSnapshot()
 {
-    return Defaults::standard().get<QString>(addressKey);
+    const auto stored = Defaults::standard().get<QString>(addressKey);
+    return stored && (isPublicIPv4(*stored) || !parseIPv6(*stored).isNull()) ? stored : std::nullopt;
 }
 
 void ClientPublicIP::removeCachedSnapshot()
