@@ -156,7 +156,8 @@ Task<> BypassSettingsManager::pull()
 
     if (!hasLocalChanges()) {
         // Who comes back at once gets what they left.
-        co_await farewell_.ended();
+        if (accountId() == leaver_)
+            co_await farewell_.ended();
         const auto settings = co_await api::getBypassSettings();
         if (asked.isCurrent() && !hasLocalChanges())
             take(settings);
@@ -216,6 +217,7 @@ void BypassSettingsManager::sendLast(const QString &token)
     if (!hasChangeToSend())
         return;
     pushes_.endAll();
+    leaver_ = accountId();
     farewell_ = tasks_.start([settings = settings_, token]() -> Task<> {
         try {
             co_await api::saveBypassSettings(settings, token);

@@ -92,8 +92,9 @@ private:
     int syncs_ = 0;
     std::optional<QString> syncError_;
     Task<> pushing_;
-    /// What sendLast() has sent.
+    /// What sendLast() has sent, and the id of the account that it was for.
     Task<> farewell_;
+    QString leaver_;
     TaskOwner pushes_;
     TaskOwner tasks_;
 };

@@ -298,6 +298,25 @@ TEST_F(Arrival, WhoSignsOutLeavesTheLastBypassChangesAtTheService)
     EXPECT_EQ(service.asked(settingsPath), asked);
 }
 
+TEST_F(Arrival, NobodyWaitsForTheLastBypassChangesOfAnother)
+{
+    begin();
+    furnish("bob");
+    furnish("ann");
+    changeTo("ann");
+    service.troubles = {{.path = settingsPath, .silent = true}};
+    bypass().addDomain("new.example");
+    signOut();
+    pass(1s);
+    service.troubles.clear();
+    starts.clear();
+    outcome(doors::withPassword("bob@example.org", "secret"));
+    ASSERT_TRUE(connect());
+    pass(15s);
+    ASSERT_EQ(starts.size(), 1);
+    expectRulesOf("bob", starts.first());
+}
+
 TEST_F(Arrival, NoBypassChangeGoesOutWhileItIsUnknownWhoseTheTokenIs)
 {
     begin();
