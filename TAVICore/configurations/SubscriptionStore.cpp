@@ -12,6 +12,7 @@
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/tunnel/ConfigLink.h"
+#include "TAVICore/tunnel/TunnelRecords.h"
 
 static constexpr auto subscriptionsKey = "storedSubscriptions";
 static constexpr auto thirdPartyKey = "thirdPartyConfigs";
@@ -125,6 +126,9 @@ void SubscriptionStore::removeSubscription(const QString &id)
             return false;
         }
         AppLogger::subscription.info("SubscriptionStore removed subscription: %s", found->name);
+        // No tunnel is to be raised again on what the person has removed.
+        if (found->url == ImportedSource::stored())
+            ImportedSource::note({});
         all.erase(found);
         return true;
     });
@@ -212,6 +216,7 @@ void SubscriptionStore::clearAllForCacheReset()
         return true;
     });
     clearThirdPartyConfigs();
+    ImportedSource::note({});
     currentUsageStats.reset();
     configOwnerCache.clear();
     saveConfigOwnerCache();

@@ -54,6 +54,13 @@ protected:
         pass(1s);
         raised.clear();
     }
+    void close(const QString &group)
+    {
+        auto &offered = *std::ranges::find(service.catalogue.locations, group, &VPNLocation::group);
+        offered.isSelectable = false;
+        offered.unselectableReason = "maintenance";
+        await(locations.loadLocations());
+    }
     /// Lets the tunnel come up silent, so that the check after the connect is running.
     void pressUntilChecking()
     {
@@ -325,15 +332,24 @@ TEST_F(ChosenLocation, APickWhileOffHoldsForTheWidgetUnlessItIsRefused)
     expectToRestOn("us-nyc");
 }
 
+TEST_F(ChosenLocation, ItsMaintenanceMovesTheTunnelElsewhere)
+{
+    choose("us-nyc");
+    ASSERT_TRUE(connect());
+    const auto &entry = service.catalogue.entryFor("us-nyc");
+    VPNEntries::shared().confirmGood(VPNEntries::goodStepKey(entry.id, entry.addresses.first(), false), "wifi");
+    pass(20s);
+    close("us-nyc");
+    pass(10s);
+    EXPECT_EQ(raised, (QStringList{"us-nyc", "nl-ams"}));
+}
+
 TEST_F(ChosenLocation, OnceDroppedItsMaintenanceCutsNoTunnelElsewhere)
 {
     choose(Catalogue::dead);
     ASSERT_TRUE(connect());
     pass(30s, 1s);
-    auto &offered = *std::ranges::find(service.catalogue.locations, Catalogue::dead, &VPNLocation::group);
-    offered.isSelectable = false;
-    offered.unselectableReason = "maintenance";
-    await(locations.loadLocations());
+    close(Catalogue::dead);
     pass(10s);
     EXPECT_EQ(raised.size(), 1);
 }

@@ -130,4 +130,14 @@ TEST_P(OwnSource, ASilentOneIsRaisedAgain)
     expectAnotherStart();
 }
 
+TEST_P(OwnSource, ARemovedOneIsNotRaisedAgain)
+{
+    connectWithIt();
+    SubscriptionStore::shared().removeSubscription(SubscriptionStore::shared().getImportedSubscriptions().first().id);
+    world.vpn.drop(VPNError(VPNError::connectionFailed, "Gone"));
+    pass(60s);
+    EXPECT_EQ(shown(), VPNStatus::connected);
+    EXPECT_NE(engine.setting("password"), own.section('@', 0, 0));
+}
+
 INSTANTIATE_TEST_SUITE_P(Entries, OwnSource, testing::Bool());

@@ -6,6 +6,7 @@
 #include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/catalogue/CatalogueAPI.h"
+#include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/connection/VPNAssignment.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
@@ -268,14 +269,20 @@ void VPNLocationService::sanitizeSelection()
     // A walk may have left that location long ago.
     const auto &vpn = VPNManager::shared();
     if (vpn.flow().followsAccount() && vpn.entries().currentGroup().value_or(selected) == selected)
-        tasks_.start(moveTunnel());
+        tasks_.start(moveTunnel(selected));
 }
 
-Task<> VPNLocationService::moveTunnel()
+Task<> VPNLocationService::moveTunnel(QString closedGroup)
 {
     auto &manager = VPNManager::shared();
     if (!manager.status->isActive())
         co_return;
+    // The stored entries still lead there, and a walk begins with those that have carried.
+    auto &entries = VPNEntries::shared();
+    for (const auto &entry : entries.storedBlock().value_or(VPNEntriesBlock()).entries) {
+        if (entry.group == closedGroup)
+            entries.markFailed(entry.id, {});
+    }
     manager.recovery().stopBurst("location_switch");
     co_await manager.flow().reconnect("location_unusable", {.whileDown = []() -> Task<> { co_await sleep(2s); }});
 }

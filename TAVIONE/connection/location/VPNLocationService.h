@@ -128,7 +128,7 @@ private:
     void revertSelection(const QString &reason);
     bool isUsable(const QString &group) const;
     void sanitizeSelection();
-    Task<> moveTunnel();
+    Task<> moveTunnel(QString closedGroup);
     std::optional<qint64> firstServerId(const Group &group) const;
     Task<VPNLocationSelectResponse> tellService(Group group) const;
     std::optional<QString> takeBackIfRefused(const std::exception_ptr &error);
