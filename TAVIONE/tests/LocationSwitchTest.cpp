@@ -168,6 +168,21 @@ TEST_F(LocationSwitch, OneThatMovesNoTunnelLeavesAFailedPressItsSheet)
     EXPECT_TRUE(passUntil([&] { return vpn().showConnectFailedSheet.get(); }));
 }
 
+TEST_F(LocationSwitch, OneThatTheWidgetOvertakesLeavesTheOutcomeToThatStart)
+{
+    VPNEntries::shared().enabled = false;
+    ASSERT_TRUE(connect());
+    pass(31s);
+    pick("us-nyc");
+    ASSERT_TRUE(passUntilPhase(Phase::reconnecting));
+    world.vpn.onStart = [](TestVPN::Start) -> Task<> {
+        throw VPNError(VPNError::connectionFailed, "Refused");
+        co_return;
+    };
+    switchInWidget(true);
+    EXPECT_TRUE(passUntil([this] { return vpn().showConnectFailedSheet.get(); }));
+}
+
 TEST_F(LocationSwitch, EveryStartIsNotedForTheNextRunUntilItIsOver)
 {
     const auto isNoted = [] { return AppGroup::defaults().has(inFlightKey); };

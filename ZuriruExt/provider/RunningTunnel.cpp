@@ -71,6 +71,8 @@ void RunningTunnel::engineGaveUp()
 
 Task<> RunningTunnel::cancelAfterAsking()
 {
+    // It carries nothing from now on, and the time of the ask is none that it has stood.
+    host_.setReasserting(true);
     co_await TunnelFailures::sessionLost(config_);
     host_.cancel(ProviderErrors::sessionLost());
 }

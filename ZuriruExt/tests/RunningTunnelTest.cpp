@@ -98,6 +98,7 @@ TEST_F(RunningTunnelTest, ASlowAskHoldsTheFallForEightSecondsAndSparesTheNextTun
     ASSERT_TRUE(waitUntil([this] { return asks() > 0; }));
     world.advance(7.9s);
     EXPECT_TRUE(host.cancels.isEmpty());
+    EXPECT_TRUE(host.isReasserting) << "it must not pass for up, or even for a tunnel that has stood";
     world.advance(0.2s);
     EXPECT_EQ(host.cancels.size(), 1);
 

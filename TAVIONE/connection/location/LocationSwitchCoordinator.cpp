@@ -75,6 +75,11 @@ LocationSwitchCoordinator &LocationSwitchCoordinator::shared()
     return World::shared<LocationSwitchCoordinator>();
 }
 
+bool LocationSwitchCoordinator::movesTunnel() const
+{
+    return isSwitching() && hasTunnel_ && (!loweredAt_ || manager().flow().isUndisturbedSince(*loweredAt_));
+}
+
 void LocationSwitchCoordinator::start(const QString &group, bool wasConnected)
 {
     task_.cancel();

@@ -19,8 +19,9 @@ public:
 
     /// Whether a change of location is running. ConnectFlow::isSwitching is another matter.
     bool isSwitching() const { return phase_ != Phase::idle; }
-    /// Whether a running switch has a tunnel to raise anew; without one it only tells the service.
-    bool movesTunnel() const { return isSwitching() && hasTunnel_; }
+    /// Whether a running switch will raise a tunnel anew. Without one it only tells the service, and one that somebody
+    /// has connected since it lowered the old one leaves the rest to them.
+    bool movesTunnel() const;
     Phase phase() const { return phase_; }
     /// Whether the device counted as offline when the latest switch began.
     bool startedOffline() const { return startedOffline_; }

@@ -6,6 +6,7 @@
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/tunnel/LivenessGiveUp.h"
 #include "TAVICore/tunnel/ReplacementAsk.h"
+#include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/connection/VPNConnectionClock.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/VPNManagerError.h"
@@ -36,6 +37,8 @@ void DropRecovery::reset()
     wasConnected = hasStood_ = isInProgress_ = isExhausted_ = false;
     attempts_ = shortTunnels_ = 0;
     leftEntries_.clear();
+    // A move that the tunnel had announced is over.
+    PlannedTeardown::clear();
 }
 
 void DropRecovery::tunnelCameUp()
@@ -76,7 +79,7 @@ void DropRecovery::abandonTunnel(const QString &why)
     AppLogger::vpn.error("Recovery: the tunnel is no good (%s) — stopping it", why);
     stopTunnel(why);
     // A move that the tunnel announced is over too.
-    PlannedTeardownHold::readPlannedTeardown(true);
+    PlannedTeardown::clear();
     handleUnexpectedDisconnect();
 }
 
@@ -143,7 +146,6 @@ void DropRecovery::takeNextStep()
         return waitForNetwork("No network available — deferring reconnect until network restores");
     const auto entry = manager_.entries().runningEntryId().value_or(0);
     if (shortTunnels_ >= 3 && !hasLostProcess() && leaveEntry("short_tunnels")) {
-        shortTunnels_ = 0;
         // The next entry gets as many attempts, unless the walk has come round.
         attempts_ = leftEntries_.contains(entry) ? maxAttempts() : 0;
         leftEntries_ << entry;
@@ -214,6 +216,7 @@ Task<bool> DropRecovery::look(bool hasFailed)
             AppLogger::vpn.info("Recovery: our node answers — transient drop, retrying the same address");
         co_return true;
     case RecoveryVerdict::moveTo:
+        shortTunnels_ = 0;
         if ((storedPersonalConfig() || entries.currentEntryPick()) && !manager_.channel().isOnBundledServiceAccount())
             co_await entries.node.handleNodeDeath();
         else
@@ -234,6 +237,7 @@ bool DropRecovery::leaveEntry(const QString &why)
 {
     if (!manager_.entries().recoverFromEntryDown(why))
         return false;
+    shortTunnels_ = 0;
     // On-demand would raise the same one again.
     stopTunnel(why);
     return true;
