@@ -3,7 +3,6 @@
 
 #include "Platform/desktop/LoginItem.h"
 #include "Platform/desktop/SingleInstance.h"
-#include "Platform/log/Logger.h"
 #include "Platform/process/Program.h"
 #include "Platform/tasks/TaskOwner.h"
 #include "Platform/tunnel/SleepWatch.h"
@@ -25,7 +24,7 @@ static int setTunnel(int argc, char **argv)
         return 2;
     }
     const World world;
-    Logger::setSubsystem(Program::shared().identifier);
+    Program::beginLog();
     start([&]() -> Task<> {
         QCoreApplication::exit(co_await TunnelSwitch::setAndWait(arguments == "--set on") ? 0 : 1);
     });
@@ -61,12 +60,12 @@ int main(int argc, char **argv)
 
     const auto application = applicationPreferringX11(argc, argv);
     QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
-    const SingleInstance instance("tavione-widget");
+    const SingleInstance instance(Program::builtIn()["name"].toString() + "-widget");
     if (!instance.isFirst())
         return instance.handOver({}) ? 0 : 1;
 
     const World world;
-    Logger::setSubsystem(Program::shared().identifier);
+    Program::beginLog();
     const auto requests = observe<ApplicationWanted>(openApplication);
     const SleepWatch sleep([](bool isAsleep) {
         if (!isAsleep)

@@ -2,6 +2,7 @@
 
 #include "Platform/desktop/SingleInstance.h"
 #include "Platform/desktop/Tray.h"
+#include "Platform/process/Program.h"
 #include "Platform/world/World.h"
 #include "TAVIONE/launch/Launch.h"
 #include "TAVIONE/launch/MenuBarIcon.h"
@@ -13,16 +14,20 @@
 
 int main(int argc, char **argv)
 {
-    QApplication::setApplicationName("TAVIONE");
+    const auto facts = Program::builtIn();
+    // The desktop shows it, and the question for the permission.
+    QApplication::setApplicationName(facts["brand"][u"Name"].toString("TAVIONE"));
     QApplication::setQuitOnLastWindowClosed(false);
+    // By this name a Wayland desktop finds the icon.
+    QApplication::setDesktopFileName(facts["brand"][u"Identifier"].toString());
     const QApplication application(argc, argv);
-    QApplication::setWindowIcon(QIcon(":/TAVIONE.svg"));
+    QApplication::setWindowIcon(QIcon(":/icon.svg"));
     // Waking a graphics card takes longer than all that our windows draw, and more memory than the rest of the program.
     if (!qEnvironmentVariableIsSet("QT_QUICK_BACKEND"))
         QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
 
     const auto links = application.arguments().mid(1);
-    const SingleInstance instance("tavione");
+    const SingleInstance instance(facts["name"].toString());
     if (!instance.isFirst())
         return instance.handOver(links) ? 0 : 1;
 

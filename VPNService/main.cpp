@@ -2,7 +2,7 @@
 // answer the permission question beforehand: `VPNService --permission=grant`, or `=refuse`.
 
 #include "Platform/json/Json.h"
-#include "Platform/log/Logger.h"
+#include "Platform/process/Program.h"
 #include "Platform/world/World.h"
 #include "VPNService/BusService.h"
 
@@ -31,7 +31,7 @@ int main(int argc, char **argv)
 {
     const QCoreApplication application(argc, argv);
     const World world;
-    Logger::setSubsystem(VPNBus::name());
+    Program::beginLog(VPNBus::name());
     BusService service(askThePerson);
     if (service.takeName())
         return QCoreApplication::exec();

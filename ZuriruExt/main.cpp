@@ -1,6 +1,5 @@
 // The tunnel extension, which the VPN service starts to raise a tunnel.
 
-#include "Platform/log/Logger.h"
 #include "Platform/process/Program.h"
 #include "Platform/world/World.h"
 #include "TAVICore/catalogue/VPNEntries.h"
@@ -14,10 +13,10 @@ int main(int argc, char **argv)
     QCoreApplication::setApplicationName("ZuriruExt");
     const QCoreApplication application(argc, argv);
     const World world;
-    Logger::setSubsystem(Program::shared().identifier);
+    Program::beginLog();
     TunnelLog::noteProcessStart();
 
-    SharedAuthKeychain::setAppPrefix("com.tavione.vpn");
+    SharedAuthKeychain::setAppPrefix(Program::shared().brandIdentifier);
     VPNEntries::shared().enabled = SignedAPIHosts::shared().enabled;
     APIHosts::shared().route = Route::OutsideTunnel;
     return runTunnelExtension([](TunnelHost &host) { return std::make_unique<PacketZuriruProvider>(host); });

@@ -99,3 +99,10 @@ function(qml_module name)
     set_source_files_properties(${CMAKE_CURRENT_BINARY_DIR}/${registration} PROPERTIES INCLUDE_DIRECTORIES "${folders}")
     target_link_options(${name} INTERFACE "LINKER:--undefined-glob=*qml_register_types_${name}*")
 endfunction()
+
+# brand_icon(NAME): the brand's icon, as ":/icon.svg".
+function(brand_icon name)
+    set(icon ${CMAKE_SOURCE_DIR}/brands/${BRAND}.svg)
+    set_source_files_properties(${icon} PROPERTIES QT_RESOURCE_ALIAS icon.svg)
+    qt_add_resources(${name} icon PREFIX / FILES ${icon})
+endfunction()

@@ -31,9 +31,13 @@ build() {
     ninja -C "$dir" --quiet
 }
 
-# The optimised programs, as they are run and installed.
+# The optimised programs, as they are run and installed: the brand's that BRAND names.
 build_plain() {
-    build plain -DCMAKE_BUILD_TYPE=RelWithDebInfo
+    local brand=${BRAND:-tavi} cache=build/plain/CMakeCache.txt
+    if [ -f "$cache" ] && ! grep -qx "BRAND:STRING=$brand" "$cache"; then
+        cmake -DBRAND="$brand" build/plain >build/plain.log || { cat build/plain.log; return 1; }
+    fi
+    build plain -DCMAKE_BUILD_TYPE=RelWithDebInfo -DBRAND="$brand"
 }
 
 # Runs a command in the person's desktop session, or in one of its own where there is none.

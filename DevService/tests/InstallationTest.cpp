@@ -45,7 +45,7 @@ void expectLaunchersToNameTheirPrograms(const QDir &prefix)
         const auto program = QString::fromUtf8(Files::read(file).value_or("")).section("Exec=\"", 1).section('"', 0, 0);
         EXPECT_TRUE(QFileInfo(program).isExecutable()) << entry;
     }
-    const auto widget = prefix.filePath("bin/StatusWidget");
+    const auto widget = prefix.filePath("libexec/tavi/StatusWidget");
     EXPECT_TRUE(QFileInfo(widget).isExecutable());
     for (const auto &launcher : QDir(prefix.filePath("share/applications")).entryInfoList({"*.desktop"})) {
         const auto text = QString::fromUtf8(Files::read(launcher.filePath()).value_or(""));
@@ -94,7 +94,7 @@ TEST(InstallationTest, TheInstalledProgramsFindEachOtherAndTheBusKeepsTheService
 
     EXPECT_EQ(run(prefix.filePath("libexec/tavi/BlockerExtension"), {"ads"}), blockerList);
 
-    const auto widget = prefix.filePath("bin/StatusWidget");
+    const auto widget = prefix.filePath("libexec/tavi/StatusWidget");
     ASSERT_EQ(serviceId(), 0);
     run(widget, {"--set", "on"});
     EXPECT_EQ(service.tunnels().size(), 1);
@@ -120,7 +120,7 @@ TEST(InstallationTest, TheInstalledProgramsFindEachOtherAndTheBusKeepsTheService
     run(widget, {"--set", "off"});
 
     QProcess application;
-    application.start(prefix.filePath("bin/TAVIONE"), {});
+    application.start(prefix.filePath("bin/tavi"), {});
     waitUntil([&] { return service.asked("/vpn/locations") > 0; });
     application.terminate();
     endsWell(application);

@@ -5,7 +5,7 @@
 
 /// Lets a person have the program running once. A second start hands its links to the first and ends:
 ///
-///     SingleInstance instance("tavione");
+///     SingleInstance instance("name-of-the-program");
 ///     if (!instance.isFirst())
 ///         return instance.handOver(links) ? 0 : 1;
 class SingleInstance : public QObject {

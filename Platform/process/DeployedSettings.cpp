@@ -1,7 +1,7 @@
 #include "Platform/process/DeployedSettings.h"
 
-#include "Platform/files/Files.h"
 #include "Platform/log/Logger.h"
+#include "Platform/process/Program.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -10,7 +10,7 @@
 
 static constexpr auto variable = "BRAND_SETTINGS";
 
-static QJsonObject ignored(const QString &why)
+static std::optional<QJsonObject> ignored(const QString &why)
 {
     Logger("Settings").error("%s is ignored: %s", DeployedSettings::path(), why);
     return {};
@@ -18,11 +18,10 @@ static QJsonObject ignored(const QString &why)
 
 QString DeployedSettings::path()
 {
-    const auto facts = QJsonDocument::fromJson(Files::read(":/program.json").value_or("")).object();
-    return qEnvironmentVariable(variable, QString("/etc/%1/settings.json").arg(facts["name"].toString()));
+    return qEnvironmentVariable(variable, QString("/etc/%1/settings.json").arg(Program::builtIn()["name"].toString()));
 }
 
-QJsonObject DeployedSettings::read()
+std::optional<QJsonObject> DeployedSettings::read()
 {
     QFile file(path());
     // To QFile::exists() a file in a folder that is closed to us is missing too.
@@ -34,5 +33,5 @@ QJsonObject DeployedSettings::read()
     const auto document = QJsonDocument::fromJson(file.readAll(), &error);
     if (error.error)
         return ignored(QString("%1 at byte %2").arg(error.errorString(), QString::number(error.offset)));
-    return document.isObject() ? document.object() : ignored("it holds no JSON object");
+    return document.isObject() ? std::optional(document.object()) : ignored("it holds no JSON object");
 }

@@ -2,6 +2,7 @@
 
 #include "Platform/files/Files.h"
 #include "Platform/json/Json.h"
+#include "Platform/log/Logger.h"
 #include "Platform/process/DeployedSettings.h"
 #include "Platform/world/World.h"
 
@@ -39,24 +40,48 @@ Program::Program()
     if (preferredLanguages.value(0, "C") == "C")
         preferredLanguages = {"en"};
 
-    const auto facts = tryDecode<QJsonObject>(Files::read(":/program.json").value_or("")).value_or(QJsonObject());
+    const auto facts = builtIn();
     version = facts["version"].toString();
     build = facts["build"].toString();
 
     const auto brand = facts["brand"].toObject();
+    name = brand["Name"].toString();
     brandIdentifier = brand["Identifier"].toString();
     extensions = brand["Extensions"].toObject();
-    const auto extension = extensions.value(QCoreApplication::applicationName());
-    isExtension = extension.isString();
-    identifier = extension.toString(brandIdentifier);
+    isExtension = extensions.contains(QCoreApplication::applicationName());
+    identifier = ownIdentifier();
 
     settings = brand["Settings"].toObject();
-    const auto deployed = DeployedSettings::read();
-    for (auto setting = deployed.begin(); setting != deployed.end(); ++setting)
-        settings.insert(setting.key(), setting.value());
+    if (const auto deployed = DeployedSettings::read()) {
+        settingsFile = DeployedSettings::path();
+        for (auto setting = deployed->begin(); setting != deployed->end(); ++setting)
+            settings.insert(setting.key(), setting.value());
+    }
 }
 
 Program &Program::shared()
 {
     return World::shared<Program>();
+}
+
+void Program::beginLog(const QString &name)
+{
+    Logger::setSubsystem(name);
+    const auto &file = shared().settingsFile;
+    const Logger log("Settings");
+    if (file.isEmpty())
+        log.info("Only the brand's own settings count, without %s", DeployedSettings::path());
+    else
+        log.info("%s is laid over the brand's own settings", file);
+}
+
+QString Program::ownIdentifier()
+{
+    const auto brand = builtIn()["brand"].toObject();
+    return brand["Extensions"][QCoreApplication::applicationName()].toString(brand["Identifier"].toString());
+}
+
+QJsonObject Program::builtIn()
+{
+    return tryDecode<QJsonObject>(Files::read(":/program.json").value_or("")).value_or(QJsonObject());
 }

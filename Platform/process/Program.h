@@ -10,9 +10,19 @@
 struct Program {
     Program();
     static Program &shared();
+    /// What the build wrote down, also before there is a World: "version", "build", the brand's short "name", which
+    /// names its files, and as "brand" its file in brands/.
+    static QJsonObject builtIn();
+    /// Opens the program's log under this name, mostly its identifier; the first thing in main(). The first lines say
+    /// which settings count.
+    static void beginLog(const QString &name = ownIdentifier());
 
     /// The brand's settings: compiled in from brands/ (see brands/README.md), a deployment's own laid over them.
     QJsonObject settings;
+    /// Where the deployment's own came from; empty without any.
+    QString settingsFile;
+    /// What people see the brand called, where that isn't what the texts call it.
+    QString name;
     /// "com.tavione.vpn"; each program of the brand has its own.
     QString identifier;
     /// The application's identifier, whichever program asks.
@@ -34,4 +44,7 @@ struct Program {
     QString computerName;
     /// The most wanted first, "de-DE", "en"; never empty.
     QStringList preferredLanguages;
+
+private:
+    static QString ownIdentifier();
 };

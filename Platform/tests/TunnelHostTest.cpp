@@ -1,6 +1,7 @@
 // The engine's front and the host's sleep. Starts and stops of the host are tested through the VPN service.
 
 #include "Platform/process/Program.h"
+#include "Platform/testing/RecordedLog.h"
 #include "Platform/testing/SecretSession.h"
 #include "Platform/testing/TestEngine.h"
 #include "Platform/testing/TestWorld.h"
@@ -17,10 +18,14 @@
 TEST(TunnelEngineTest, WhatIsNoEngineIsNotLoaded)
 {
     const auto otherPlugin = QLibraryInfo::path(QLibraryInfo::PluginsPath) + "/platforms/libqoffscreen.so";
-    for (const QString &named : {QString(), QString("/nowhere.so"), otherPlugin}) {
+    const std::pair<QString, const char *> cases[] = {
+        {"", ""}, {"/nowhere.so", "/nowhere.so"}, {otherPlugin, "PlatformIntegrationFactoryInterface"}};
+    for (const auto &[named, told] : cases) {
         TestWorld world;
         Program::shared().settings["TunnelEngine"] = named;
+        const RecordedLog log;
         EXPECT_FALSE(TunnelEngine::shared().isInstalled());
+        EXPECT_TRUE(log.lines().join('\n').contains(told)) << qPrintable(log.lines().join('\n'));
         EXPECT_THROW(await(TunnelEngine::shared().start("")), VPNError);
         await(TunnelEngine::shared().stop());
     }

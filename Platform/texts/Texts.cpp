@@ -1,6 +1,7 @@
 #include "Platform/texts/Texts.h"
 
 #include "Platform/files/Files.h"
+#include "Platform/process/Program.h"
 #include "Platform/world/World.h"
 
 #include <unicode/plurrule.h>
@@ -51,8 +52,11 @@ const Texts::Table &Texts::table(const QString &language) const
     if (known == tables_.end()) {
         const auto lines = Files::read(folder_ + u'/' + language.section(u'-', 0, 0) + ".properties");
         known = tables_.insert(language, read(lines.value_or(QByteArray())));
+        // Every table calls the product by the same name, for which a brand may have one of its own.
+        const auto &brand = Program::shared().name;
+        const auto product = brand.isEmpty() ? brand : known->value("app_name");
         for (auto &text : *known)
-            text = directed(text, language);
+            text = directed(product.isEmpty() ? text : text.replace(product, brand), language);
     }
     return *known;
 }

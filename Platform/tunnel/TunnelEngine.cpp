@@ -15,10 +15,15 @@ EnginePlugin *load(const QString &path)
         return nullptr;
     QPluginLoader loader(path);
     // Known before any code of the library runs.
-    const bool isEngine = loader.metaData()["IID"] == qobject_interface_iid<EnginePlugin *>();
-    auto *engine = isEngine ? qobject_cast<EnginePlugin *>(loader.instance()) : nullptr;
-    if (!engine)
-        Logger("Tunnel").error("%s is no tunnel engine that this version can load: %s", path, loader.errorString());
+    const auto made = loader.metaData()["IID"].toString();
+    const QString wanted = qobject_interface_iid<EnginePlugin *>();
+    auto *engine = made == wanted ? qobject_cast<EnginePlugin *>(loader.instance()) : nullptr;
+    if (!engine) {
+        const auto reason = made.isEmpty() || made == wanted
+            ? loader.errorString()
+            : formatted(u"its interface is \"%s\", and not \"%s\"", made, wanted);
+        Logger("Tunnel").error("%s is no tunnel engine that this version can load: %s", path, reason);
+    }
     return engine;
 }
 

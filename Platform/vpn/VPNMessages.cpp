@@ -11,7 +11,7 @@ JSON_FIELDS(TunnelState, profile, status, lastError, deviceName, networkSettings
 
 QString VPNBus::name()
 {
-    return qEnvironmentVariable("VPN_SERVICE_NAME", Program::shared().brandIdentifier + ".Service");
+    return qEnvironmentVariable("VPN_SERVICE_NAME", Program::builtIn()["brand"][u"Identifier"].toString() + ".Service");
 }
 
 const QStringList &textsOf(VPNRequest::Operation)

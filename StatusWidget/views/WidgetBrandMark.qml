@@ -3,7 +3,7 @@ import QtQuick.Layouts
 import StatusWidget
 import TAVIUIKit
 
-/// The main brand's logo, `size` high; or the second brand's mark and name.
+/// The main brand's logo, `size` high; the second brand's mark and name; or another's name alone.
 RowLayout {
     id: mark
 
@@ -15,13 +15,14 @@ RowLayout {
     spacing: 4
 
     Image {
+        visible: WidgetPalette.isSecondBrand || !WidgetPalette.writtenName
         source: WidgetPalette.isSecondBrand ? "qrc:/HalvoMark.svg" : "qrc:/TaviLogo.svg"
         sourceSize.height: Math.round(mark.size * (WidgetPalette.isSecondBrand ? 1.5 : 1))
         opacity: WidgetPalette.isSecondBrand ? 1 : mark.taviOpacity
     }
     Label {
-        visible: WidgetPalette.isSecondBrand
-        text: "Halvo Link"
+        visible: text
+        text: WidgetPalette.writtenName
         font { pixelSize: Math.round(0.95 * mark.size); weight: Font.Bold }
         opacity: 0.9
         Accessible.ignored: true

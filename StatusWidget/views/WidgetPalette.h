@@ -5,12 +5,13 @@
 #include <QColor>
 #include <QtQml/qqmlregistration.h>
 
-/// The widget's colours, which are the brand's and the same in every look. Pairs are the ends of a blend.
+/// The widget's colours and mark, which are the brand's and the same in every look. Pairs are the ends of a blend.
 class WidgetPalette : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_SINGLETON
     Q_PROPERTY(bool isSecondBrand MEMBER isSecond CONSTANT)
+    Q_PROPERTY(QString writtenName MEMBER writtenName CONSTANT)
     Q_PROPERTY(QColor muted MEMBER muted CONSTANT)
     Q_PROPERTY(QColor faint MEMBER faint CONSTANT)
     Q_PROPERTY(QColor plate MEMBER plate CONSTANT)
@@ -24,6 +25,8 @@ class WidgetPalette : public QObject {
 
 public:
     bool isSecond = isSecondBrand();
+    /// Empty for the main brand, whose logo says it.
+    QString writtenName = brandNameOr("");
     QColor accent{140, 235, 255};
     QColor connected = pick<QColor>({76, 217, 100}, {48, 209, 88});
     QColor connecting = pick(QColor::fromRgbF(0.98f, 0.58f, 0.1f), accent);

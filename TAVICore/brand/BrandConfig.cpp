@@ -2,6 +2,7 @@
 
 #include "Platform/process/Program.h"
 #include "Platform/world/World.h"
+#include "TAVICore/log/AppLogger.h"
 
 #include <QJsonObject>
 
@@ -30,11 +31,14 @@ public:
         else
             field = settings_[key].toBool(field);
     }
-    void read(const char *key, QUrl &field) const
+    /// Where a request may go: tokens travel in them, and never in plain text.
+    void readURL(const char *key, auto &field) const
     {
         const QString text = this->text(key);
-        if (const QUrl url(text); text.startsWith("https:") && !url.host().isEmpty())
-            field = url;
+        if (text.startsWith("https://") && !QUrl(text).host().isEmpty())
+            field = std::remove_reference_t<decltype(field)>(text);
+        else if (!text.isEmpty())
+            AppLogger::app.error("The setting \"%s\" is ignored: it must begin with \"https://\" and name a host", key);
     }
 
 private:
@@ -67,9 +71,8 @@ BrandConfig::BrandConfig(const QJsonObject &settings)
     brand.read("URLSchemeApp", urlSchemeApp);
     brand.read("PartnerBaseURL", partnerBaseURL);
     brand.read("AppBundleID", appBundleID);
-    if (!QUrl(brand.text("APIBaseURL")).host().isEmpty())
-        apiBaseURL = brand.text("APIBaseURL");
-    brand.read("APIOrigin", apiOrigin);
+    brand.readURL("APIBaseURL", apiBaseURL);
+    brand.readURL("APIOrigin", apiOrigin);
     for (const auto &host : brand.text("APIFallbackHosts").toLower().split(','))
         if (!host.trimmed().isEmpty())
             apiFallbackHosts << encodedHost(host.trimmed());
@@ -79,7 +82,7 @@ BrandConfig::BrandConfig(const QJsonObject &settings)
     const auto keys = settings["DocumentKeys"].toObject();
     for (auto key = keys.begin(); key != keys.end(); ++key)
         documentKeys[key.key()] = key->toString();
-    brand.read("APIHostsMirror", apiHostsMirror);
+    brand.readURL("APIHostsMirror", apiHostsMirror);
 
     const QString mode = brand.text("AuthMode");
     if (mode == "partnerToken")
@@ -92,13 +95,13 @@ BrandConfig::BrandConfig(const QJsonObject &settings)
     brand.read("AIChat", aiChatEnabled);
     brand.read("Telemetry", telemetryEnabled);
 
-    brand.read("WebsiteURL", websiteURL);
-    brand.read("AccountDeletionURL", accountDeletionURL);
-    brand.read("TermsURL", termsURL);
-    brand.read("PrivacyURL", privacyURL);
-    brand.read("SupportURL", supportURL);
-    brand.read("CabinetURL", cabinetURL);
-    brand.read("TelegramURL", telegramURL);
+    brand.readURL("WebsiteURL", websiteURL);
+    brand.readURL("AccountDeletionURL", accountDeletionURL);
+    brand.readURL("TermsURL", termsURL);
+    brand.readURL("PrivacyURL", privacyURL);
+    brand.readURL("SupportURL", supportURL);
+    brand.readURL("CabinetURL", cabinetURL);
+    brand.readURL("TelegramURL", telegramURL);
 }
 
 const BrandConfig &BrandConfig::current()

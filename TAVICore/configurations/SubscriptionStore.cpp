@@ -7,6 +7,7 @@
 #include "Platform/values/Messages.h"
 #include "Platform/world/World.h"
 #include "TAVICore/api/APIError.h"
+#include "TAVICore/brand/BrandNames.h"
 #include "TAVICore/configurations/SubscriptionAPI.h"
 #include "TAVICore/connection/VPNConfigAPI.h"
 #include "TAVICore/credentials/KeychainHelper.h"
@@ -171,7 +172,7 @@ Task<> SubscriptionStore::locateOwnSource()
         own->url = *config.subscriptionUrl;
         updateSubscription(*own);
     } else {
-        addSubscription(*config.subscriptionUrl, "TAVI VPN", true, false);
+        addSubscription(*config.subscriptionUrl, brandTitle(), true, false);
     }
 }
 

@@ -26,8 +26,11 @@ TrustAnswer CertificatePinningDelegate::operator()(const QString &host, const QL
     if (!APIHosts::shared().isAPIHost(host))
         return TrustAnswer::Default;
     const auto chain = evaluateTrust(presented, host);
-    if (chain.isEmpty())
+    if (chain.isEmpty()) {
+        AppLogger::ssl.error("This system doesn't trust the certificate of %@, issued by \"%s\"", host,
+                             presented.value(0).issuerDisplayName());
         return TrustAnswer::Cancel;
+    }
     if (matchesPin(chain, host))
         return TrustAnswer::Use;
     AppLogger::ssl.error("Certificate pinning validation failed for %@", host);

@@ -275,6 +275,16 @@ TEST(MissingPinsTest, EveryServerIsRefusedAndTheLogSaysWhyOnce)
     EXPECT_EQ(log.lines().filter("APIKeyPins").filter(DeployedSettings::path()).size(), 1);
 }
 
+TEST(UntrustedCertificateTest, IsNamedWithItsHost)
+{
+    const TestWorld world;
+    Program::shared().settings["APIBaseURL"] = "https://main.example/api";
+    const RecordedLog log;
+    const auto presented = TestAuthority().issue({"main.example"}).chain;
+    EXPECT_EQ(CertificatePinningDelegate()("main.example", presented), TrustAnswer::Cancel);
+    EXPECT_EQ(log.lines().filter("doesn't trust the certificate of main.example").size(), 1);
+}
+
 TEST_F(APIHostsTest, CancellingEndsEveryAttemptUnreported)
 {
     main->answer = other->answer = silence;

@@ -1,8 +1,13 @@
+#include "Platform/files/Files.h"
 #include "Platform/http/Request.h"
 #include "Platform/process/Program.h"
+#include "Platform/testing/RecordedLog.h"
 #include "Platform/testing/TestWorld.h"
+#include "Platform/texts/Texts.h"
 #include "TAVICore/brand/BrandInfo.h"
+#include "TAVICore/brand/BrandNames.h"
 #include "TAVICore/brand/ServiceAccount.h"
+#include "TAVICore/language/AppLanguage.h"
 
 #include <gtest/gtest.h>
 
@@ -11,10 +16,12 @@
 
 TEST(BrandTest, UnusableSettingsLeaveTheDefaults)
 {
+    const RecordedLog log;
     const BrandConfig brand({{"Code", ""},
                              {"AppGroup", "$(APP_GROUP)"},
                              {"TeamID", 7},
-                             {"APIBaseURL", "/api/mobile"},
+                             {"APIBaseURL", "http://api.example.org/api/mobile"},
+                             {"APIOrigin", "api.example.org"},
                              {"AuthMode", "PartnerToken"},
                              {"QR", ""},
                              {"TermsURL", "http://example.org/terms"},
@@ -26,8 +33,11 @@ TEST(BrandTest, UnusableSettingsLeaveTheDefaults)
     EXPECT_EQ(brand.apiBaseURL, BrandConfig::defaultAPIBaseURL);
     EXPECT_EQ(brand.authMode, BrandAuthMode::tavi);
     EXPECT_TRUE(brand.qrEnabled);
+    EXPECT_TRUE(brand.apiOrigin.isEmpty());
     EXPECT_TRUE(brand.termsURL.isEmpty());
     EXPECT_TRUE(brand.privacyURL.isEmpty());
+    for (const auto *key : {"APIBaseURL", "APIOrigin", "TermsURL", "PrivacyURL"})
+        EXPECT_EQ(log.lines().filter(key).size(), 1) << key;
 }
 
 TEST(BrandTest, SettingsMakeAnotherBrand)
@@ -58,6 +68,21 @@ TEST(BrandTest, SettingsMakeAnotherBrand)
     Request request;
     BrandInfo::stampAppBundle(request);
     EXPECT_EQ(request.headers.value("X-App-Bundle"), "com.acme.vpn");
+}
+
+TEST(BrandTest, ABrandOfItsOwnNameNeverCallsItselfByAnother)
+{
+    TestWorld world;
+    Program::shared().name = "Acme";
+    EXPECT_EQ(brandTitle(), "Acme");
+    EXPECT_EQ(localized("onboarding_welcome_title"), "Welcome to Acme");
+    const auto english = Texts::read(Files::read(":/texts/en.properties").value());
+    for (const auto &language : AppLanguage::all()) {
+        Texts::shared().language = language.code;
+        for (const auto &key : english.keys())
+            EXPECT_TRUE(key == "merge_code_placeholder" || !localized(key).contains("TAVI"))
+                << qPrintable(language.code + ": " + key);
+    }
 }
 
 TEST(BrandTest, OnlyADeploymentKnowsTheServiceAccount)

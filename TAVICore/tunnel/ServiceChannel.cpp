@@ -2,6 +2,7 @@
 
 #include "Platform/defaults/Defaults.h"
 #include "Platform/network/HostAndPort.h"
+#include "Platform/process/Program.h"
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
@@ -21,7 +22,7 @@ constexpr auto oldCacheKey = "personalConfigForOnDemand";
 KeychainItem cacheItem()
 {
     auto item = SharedAuthKeychain::commonItem({});
-    item.account = "com.tavione.vpn.personalConfig";
+    item.account = Program::shared().brandIdentifier + ".personalConfig";
     return item;
 }
 

@@ -4,6 +4,7 @@
 #include "Platform/texts/Wording.h"
 #include "Platform/values/EnumTexts.h"
 #include "TAVICore/brand/BrandConfig.h"
+#include "TAVICore/brand/BrandNames.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVIONE/connection/ServerConfig.h"
@@ -15,7 +16,7 @@ static bool isTunnelLink(const QString &config)
 
 static VPNConfig serviceRow(const StoredSubscription &source)
 {
-    VPNConfig row{.id = "tavi_vpn_offline", .name = source.name.isEmpty() ? "TAVI VPN" : source.name};
+    VPNConfig row{.id = "tavi_vpn_offline", .name = source.name.isEmpty() ? brandTitle() : source.name};
     if (std::ranges::any_of(source.configStrings, isTunnelLink))
         row.protocols = {{textOf(VPNProtocolType::trusttunnel), BrandConfig::current().vpnProfileName}};
     return row;

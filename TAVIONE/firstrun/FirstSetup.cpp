@@ -5,6 +5,7 @@
 #include "Platform/world/World.h"
 #include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/account/SilentSignIn.h"
+#include "TAVICore/brand/BrandNames.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/events/AnomalyReporter.h"
@@ -34,7 +35,7 @@ void makeProtectedSource()
     auto &store = SubscriptionStore::shared();
     if (!ServiceAccount::exists() || store.getProtectedSubscription())
         return;
-    auto source = store.addSubscription(builtInServiceChannelConfig(), "TAVI VPN", true, true);
+    auto source = store.addSubscription(builtInServiceChannelConfig(), brandTitle(), true, true);
     if (ServiceChannelGate::allows(ServiceChannelGate::Purpose::registration))
         source.configStrings = {source.url};
     store.updateSubscription(source);

@@ -55,9 +55,9 @@ namespace {
 
 void configureCore()
 {
+    Program::beginLog();
     // Before anything reads a token, as each event does.
-    SharedAuthKeychain::setAppPrefix("com.tavione.vpn");
-    Logger::setSubsystem(Program::shared().identifier);
+    SharedAuthKeychain::setAppPrefix(Program::shared().brandIdentifier);
     LocalizationManager::shared();
     Desktop::shared().ownSchemes = {BrandConfig::current().urlScheme, BrandConfig::current().urlSchemeApp};
     VPNEntries::shared().enabled = SignedAPIHosts::shared().enabled;

@@ -16,7 +16,7 @@ MenuBarIcon::MenuBarIcon()
     });
     language_ = Texts::shared().language.observe([this](const QString &) { fillMenu(); });
     icon_.setContextMenu(&menu_);
-    icon_.setToolTip("TAVIONE");
+    icon_.setToolTip(localized("app_name"));
     draw();
     icon_.show();
     // So that the first click finds it ready.

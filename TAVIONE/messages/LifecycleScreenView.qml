@@ -35,13 +35,13 @@ FocusScope {
                 PardixHeroView { y: 12 * view.factor; height: 210 * view.factor; Component.onCompleted: ++playToken }
             }
         }
-        Row {
+        WordMark {
             id: wordmark
             anchors.horizontalCenter: parent.horizontalCenter
             bottomPadding: 4 + 10 * view.factor
-            LayoutMirroring.enabled: false
-            Label { text: "TAVI"; font.pixelSize: 22; font.weight: Font.Bold }
-            Label { text: "∞ONE"; font.pixelSize: 22; font.weight: Font.Bold; color: Theme.successAccent }
+            spacing: 0
+            size: 22
+            signWeight: Font.Bold
         }
         Column {
             id: list

@@ -6,20 +6,22 @@ Row {
     id: mark
 
     property real size: 13
+    property int signWeight: Font.Normal
+    readonly property string name: localized("app_name")
 
     spacing: 2
     LayoutMirroring.enabled: false
     Accessible.role: Accessible.StaticText
-    Accessible.name: "TAVIONE"
+    Accessible.name: name
 
     Repeater {
-        model: ["TAVI", "∞", "ONE"]
+        model: mark.name === "TAVIONE" ? ["TAVI", "∞", "ONE"] : [mark.name]
         Label {
             required property string modelData
             required property int index
             text: modelData
             font.pixelSize: mark.size
-            font.weight: index === 1 ? Font.Normal : Font.Bold
+            font.weight: index === 1 ? mark.signWeight : Font.Bold
             color: index === 0 ? Theme.primaryText : Theme.successAccent
             Accessible.ignored: true
         }

@@ -29,7 +29,7 @@ Entry entryFor(MacWindowManager::Kind kind)
         return {"MacInitSetupView", {.title = localized("init_first_setup"), .size = {420, 400}}};
     case MacWindowManager::Main:
         return {"MenuBarPopoverView",
-                {.title = "TAVIONE",
+                {.title = localized("app_name"),
                  .size = {420, 720},
                  .minimumSize = {380, 560},
                  .minimizable = true,
@@ -37,13 +37,16 @@ Entry entryFor(MacWindowManager::Kind kind)
                  .frameName = "TAVIMainWindow"},
                 {"notices", "feedback", "version"}};
     case MacWindowManager::Auth:
-        return {
-            "MacRootView",
-            {.title = "TAVIONE", .size = {460, 640}, .minimumSize = {420, 560}, .minimizable = true, .resizable = true},
-            {"notices", "feedback", "version"}};
+        return {"MacRootView",
+                {.title = localized("app_name"),
+                 .size = {460, 640},
+                 .minimumSize = {420, 560},
+                 .minimizable = true,
+                 .resizable = true},
+                {"notices", "feedback", "version"}};
     case MacWindowManager::Gate:
         return {"VPNPermissionGateSheet",
-                {.title = "TAVIONE", .size = {420, 560}, .minimumSize = {420, 420}, .resizable = true}};
+                {.title = localized("app_name"), .size = {420, 560}, .minimumSize = {420, 420}, .resizable = true}};
     case MacWindowManager::ServerPicker:
         return {"VPNLocationView",
                 {.title = localized("vpn_location_title"),
@@ -54,7 +57,7 @@ Entry entryFor(MacWindowManager::Kind kind)
                  .resizable = true},
                 {"notices", "feedback", "version"}};
     case MacWindowManager::GuestLinkPrompt:
-        return {"GuestLinkPromptView", {.title = "TAVIONE", .size = {460, 640}}};
+        return {"GuestLinkPromptView", {.title = localized("app_name"), .size = {460, 640}}};
     case MacWindowManager::Settings:
         return {"MacSettingsView",
                 {.title = localized("settings"), .size = {860, 640}, .minimumSize = {620, 520}, .resizable = true},
@@ -138,7 +141,7 @@ PanelWindow &MacWindowManager::panel()
 {
     if (!panel_) {
         panel_ = std::make_unique<PanelWindow>(Interface::shared());
-        panel_->setTitle("TAVIONE");
+        panel_->setTitle(localized("app_name"));
         panel_->resize(320, 480);
         connect(panel_.get(), &QWindow::visibleChanged, this,
                 [this](bool isVisible) { Q_EMIT isVisible ? panelOpened() : panelClosed(); });

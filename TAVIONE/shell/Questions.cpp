@@ -2,6 +2,7 @@
 
 #include "Platform/desktop/DesktopWindow.h"
 #include "Platform/tasks/Promise.h"
+#include "Platform/texts/Texts.h"
 #include "Platform/world/World.h"
 #include "TAVIONE/shell/Interface.h"
 
@@ -37,7 +38,7 @@ Questions &Questions::shared()
 Task<int> Questions::ask(Question question)
 {
     QuestionModel model(question);
-    DesktopWindow window(Interface::shared(), {.title = "TAVIONE"});
+    DesktopWindow window(Interface::shared(), {.title = localized("app_name")});
     window.setModality(Qt::ApplicationModal);
     window.setFlag(Qt::WindowStaysOnTopHint);
     window.setInitialProperties({{"viewModel", QVariant::fromValue<QObject *>(&model)}});

@@ -1,5 +1,6 @@
 #include "TAVIONE/signin/AuthAdapter.h"
 
+#include "Platform/process/Program.h"
 #include "Platform/values/EnumTexts.h"
 #include "TAVICore/account/AccountAPI.h"
 #include "TAVICore/account/AccountCaches.h"
@@ -141,7 +142,7 @@ AuthAdapter::AuthAdapter()
     core.onUserChanged = runAccountSwitchCleanup;
     core.onSessionStored = sessionWasStored;
     core.onAuthLogin = personCameIn;
-    AuthHooks::shared().legacyMigrationServices = {"com.tavione.vpn"};
+    AuthHooks::shared().legacyMigrationServices = {Program::shared().brandIdentifier};
     hookWayToService(AuthHooks::shared());
     hookReports(AuthHooks::shared());
     if (BrandInfo::isPartnerAuth() && !PartnerSession::shared().requestLoginToken)

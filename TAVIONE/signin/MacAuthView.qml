@@ -7,7 +7,7 @@ import TAVIUIKit
 TaviAuthView {
     id: doors
 
-    appName: "TAVIONE"
+    appName: localized("app_name")
 
     ActionButton {
         Layout.alignment: Qt.AlignHCenter

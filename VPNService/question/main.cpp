@@ -98,7 +98,7 @@ int main(int argc, char **argv)
     useInterfaceTypeface();
     // By this name a Wayland desktop finds the icon.
     QApplication::setDesktopFileName(Program::shared().brandIdentifier);
-    QApplication::setWindowIcon(QIcon(":/TAVIONE.svg"));
+    QApplication::setWindowIcon(QIcon(":/icon.svg"));
 
     const auto profile = shortened(request->profile);
     return ask(request->program.isEmpty() ? profile : shortened(request->program), profile) ? EXIT_SUCCESS

@@ -1,6 +1,6 @@
 # translate(FILE): in a launcher entry, turns each line `Name=localized("key")` into the English text and one line for
-# each other table that has the key.
-function(translate file)
+# each other table that has the key. The brand's name stands where a table has the product's.
+function(translate file name)
     file(READ "${file}" entry)
     file(GLOB tables "${CMAKE_CURRENT_FUNCTION_LIST_DIR}/../../Texts/*.properties")
     string(REGEX MATCHALL "[A-Za-z]+=localized\\(\"[a-z_]+\"\\)" places "${entry}")
@@ -14,7 +14,7 @@ function(translate file)
             if(NOT "\n${texts}" MATCHES "\n${key} *= *([^\n]+)")
                 continue()
             endif()
-            set(text "${CMAKE_MATCH_1}")
+            string(REPLACE TAVIONE "${name}" text "${CMAKE_MATCH_1}")
             if(language MATCHES "^(ar|fa)$")
                 # The right-to-left mark, for a text that begins with a Latin name.
                 string(ASCII 226 128 143 mark)

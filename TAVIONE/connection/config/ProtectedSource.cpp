@@ -3,6 +3,7 @@
 #include "Platform/tasks/Timing.h"
 #include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/api/APIError.h"
+#include "TAVICore/brand/BrandNames.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/configurations/SubscriptionAPI.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
@@ -55,7 +56,7 @@ Task<std::exception_ptr> fetchProtectedSource()
     auto &store = SubscriptionStore::shared();
     auto source = store.getProtectedSubscription();
     if (!source)
-        source = store.addSubscription(*url, "TAVI VPN", true, false);
+        source = store.addSubscription(*url, brandTitle(), true, false);
     source->url = *url;
     if (!configs.isEmpty() && pick == latestPick())
         source->configStrings = configs;

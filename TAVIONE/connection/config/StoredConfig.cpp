@@ -1,6 +1,7 @@
 #include "TAVIONE/connection/config/StoredConfig.h"
 
 #include "Platform/defaults/Defaults.h"
+#include "TAVICore/brand/BrandNames.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/log/AppLogger.h"
@@ -31,7 +32,7 @@ void storePersonalConfig(const QString &config)
     auto &store = SubscriptionStore::shared();
     auto source = store.getProtectedSubscription();
     if (!source)
-        source = store.addSubscription({}, "TAVI VPN", true, false);
+        source = store.addSubscription({}, brandTitle(), true, false);
     // The service account's link holds a password, and is of no use now. The service will name the right address.
     if (isServiceAccountConfig(source->url))
         source->url.clear();

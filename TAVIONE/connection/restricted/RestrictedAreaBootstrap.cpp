@@ -1,6 +1,7 @@
 #include "TAVIONE/connection/restricted/RestrictedAreaBootstrap.h"
 
 #include "Platform/tasks/Timing.h"
+#include "TAVICore/brand/BrandNames.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/events/ClientEventQueue.h"
@@ -65,7 +66,7 @@ void RestrictedAreaBootstrap::ensureBuiltInServiceSource()
     if (!ServiceAccount::exists() || store.getProtectedSubscription() || store.hasPersonalConfigOnRecord())
         return;
     const auto link = builtInServiceChannelConfig();
-    auto source = store.addSubscription(link, "TAVI VPN", true, true);
+    auto source = store.addSubscription(link, brandTitle(), true, true);
     source.configStrings = {link};
     store.updateSubscription(source);
 }
