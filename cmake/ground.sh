@@ -1,10 +1,11 @@
 # What ./run and ./test stand on: the packages, the build, and a session with a secret service.
 
 install_missing() {
-    local missing
+    local wanted missing
+    wanted=$(cat packages.txt packages-desktop.txt | LC_ALL=C sort)
     # dpkg-query fails when it doesn't know one of them.
-    missing=$({ dpkg-query -W -f '${Status} ${Package}\n' $(cat packages.txt) 2>/dev/null || true; } |
-        sed -n 's/^install ok installed //p' | LC_ALL=C sort | LC_ALL=C comm -13 - packages.txt)
+    missing=$({ dpkg-query -W -f '${Status} ${Package}\n' $wanted 2>/dev/null || true; } |
+        sed -n 's/^install ok installed //p' | LC_ALL=C sort | LC_ALL=C comm -13 - <(echo "$wanted"))
     [ -z "$missing" ] && return
     echo "Installing" $missing
     local as_root=

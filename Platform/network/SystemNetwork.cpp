@@ -1,6 +1,7 @@
 #include "Platform/network/SystemNetwork.h"
 
 #include "Platform/files/Files.h"
+#include "Platform/log/Logger.h"
 #include "Platform/network/Address.h"
 #include "Platform/tasks/Promise.h"
 
@@ -159,11 +160,16 @@ void SystemNetwork::update()
     std::ranges::sort(routes, {}, [](const auto &route) { return std::pair(route.metric, route.isIPv6); });
 
     NetworkPath now;
+    QStringList tunnels;
     const auto known = interfaces();
     for (const auto &route : routes) {
         const auto found = std::ranges::find(known, route.interface, &NetworkInterface::name);
-        if (found == known.end() || !found->isActive || found->isTunnel)
+        if (found == known.end() || !found->isActive)
             continue;
+        if (found->isTunnel) {
+            tunnels << found->name;
+            continue;
+        }
         now.supportsIPv6 |= route.isIPv6;
         const NetworkPath::Interface interface{found->name, found->type};
         if (!now.interfaces.contains(interface))
@@ -175,8 +181,13 @@ void SystemNetwork::update()
         now.isExpensive =
             now.interfaces.first().type == NetworkInterface::Type::Cellular || (facts && facts->isMetered());
     }
-    if (path.get() != now)
+    if (path.get() != now) {
         path = now;
+        if (!now.isSatisfied() && !tunnels.isEmpty())
+            Logger("Network").error("The network counts as lost: the main table's default route leads into the tunnel "
+                                    "\"%s\", and to no other device",
+                                    tunnels.first());
+    }
     const QList from{sourceTowards(QHostAddress("1.1.1.1")), sourceTowards(QHostAddress("2606:4700:4700::1111"))};
     if (sources.get() != from)
         sources = from;

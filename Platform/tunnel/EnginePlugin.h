@@ -12,6 +12,13 @@
 /// its process. It needs only this header and NetworkSettings.h of us; our own code goes through TunnelEngine.
 ///
 /// It is called on one thread and must not block it. It may report from any thread, from inside a call too.
+///
+/// While the tunnel is up, the programs still need the real network:
+/// - They know it by the main table's default route, which must stay there and lead to the real device. Otherwise the
+///   network counts as lost, and a connect never gets past "Connecting…". Traffic comes into the tunnel by the routes
+///   0.0.0.0/1 and 128.0.0.0/1, or by a table of the engine's own.
+/// - What they send from sockets that are bound to that device must get out past the tunnel, and through the engine's
+///   kill switch too.
 class EnginePlugin {
 public:
     enum class LogLevel { error, warn, info, debug, trace };
@@ -19,9 +26,11 @@ public:
     struct Error {
         QString domain;
         int code = 0;
+        /// Its words choose the reason that is reported, such as "timeout" or "certificate": see TunnelFailures.cpp.
         QString text;
     };
-    /// The engine's own domain, in which code 0 says that it rejects the document.
+    /// The engine's own domain, in which code 0 says that it rejects the document. Every other error of a start counts
+    /// against the server, which is then left for another.
     static constexpr auto errorDomain = "TrustZuriruClient.ZuriruError";
 
     struct Endpoint {
@@ -38,6 +47,7 @@ public:
         virtual void stopped() = 0;
         /// A tunnel that was up is lost for good. stop() follows.
         virtual void gaveUp(const std::optional<Error> &error) = 0;
+        /// Only errors and warnings are kept, in the tunnel's log.
         virtual void logged(LogLevel level, const QString &line) = 0;
         /// What the DNS filter did, as one JSON object.
         virtual void dnsEvent(const QString &event) = 0;

@@ -46,15 +46,16 @@ void clearCachedConfigsOnce()
     Defaults::standard().set(key, true);
 }
 
-/// Our setting follows the desktop's entry. At the first launch an entry is another installation's, and goes.
+/// Our setting follows the desktop's entry, and that is written anew, since an update may have moved the program. At
+/// the first launch an entry is another installation's, and goes.
 void syncStartAtLoginDefault()
 {
     constexpr auto key = "startAtLogin";
     auto &item = LoginItem::shared();
     const bool starts = Defaults::standard().has(key) && item.isEnabled();
     Defaults::standard().set(key, starts);
-    if (!starts && item.isEnabled())
-        item.setEnabled(false);
+    if (item.isEnabled())
+        item.setEnabled(starts);
     AppLogger::app.info("syncStartAtLoginDefault: startAtLogin=%s", starts);
 }
 

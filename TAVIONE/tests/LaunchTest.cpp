@@ -370,8 +370,10 @@ TEST_F(LaunchTest, TheStartAtLoginFollowsTheDesktopAfterTheFirstLaunch)
         return item.isEnabled();
     };
     EXPECT_FALSE(startsAfterLaunch(true));
-    ASSERT_TRUE(item.setEnabled(true));
+    ASSERT_TRUE(item.setEnabled(true)
+                && Files::replace(item.path(), "[Desktop Entry]\nExec=\"/where/it/was/before\"\n"));
     EXPECT_TRUE(startsAfterLaunch(true));
+    EXPECT_TRUE(Files::read(item.path()).value_or("").contains(QCoreApplication::applicationFilePath().toUtf8()));
     Files::append(item.path(), "Hidden=true\n");
     EXPECT_FALSE(startsAfterLaunch(true));
     item.setEnabled(true);
