@@ -342,6 +342,14 @@ TEST_F(ChosenLocation, ItsMaintenanceMovesTheTunnelElsewhere)
     close("us-nyc");
     pass(10s);
     EXPECT_EQ(raised, (QStringList{"us-nyc", "nl-ams"}));
+
+    switchOff();
+    choose("de-fra");
+    pass(20s);
+    close("de-fra");
+    switchInWidget(true);
+    pass(10s);
+    EXPECT_EQ(raised, QStringList{"nl-ams"});
 }
 
 TEST_F(ChosenLocation, OnceDroppedItsMaintenanceCutsNoTunnelElsewhere)

@@ -274,15 +274,15 @@ void VPNLocationService::sanitizeSelection()
 
 Task<> VPNLocationService::moveTunnel(QString closedGroup)
 {
-    auto &manager = VPNManager::shared();
-    if (!manager.status->isActive())
-        co_return;
     // The stored entries still lead there, and a walk begins with those that have carried.
     auto &entries = VPNEntries::shared();
     for (const auto &entry : entries.storedBlock().value_or(VPNEntriesBlock()).entries) {
         if (entry.group == closedGroup)
             entries.markFailed(entry.id, {});
     }
+    auto &manager = VPNManager::shared();
+    if (!manager.status->isActive())
+        co_return manager.entries().pointAtChosenLocation();
     manager.recovery().stopBurst("location_switch");
     co_await manager.flow().reconnect("location_unusable", {.whileDown = []() -> Task<> { co_await sleep(2s); }});
 }
