@@ -69,6 +69,21 @@ TEST_F(Relays, TheExtensionKeepsToTheRelayThatTheApplicationTries)
     EXPECT_EQ(engine.node(), "us-nyc.localhost");
 }
 
+TEST_F(Relays, ANodeThatSoonDropsItsTunnelsIsLeftAlsoWhereARelayLeadsToIt)
+{
+    entries.relays.removeFirst();
+    choose("de-fra");
+    nodes["de-fra.localhost"] = {Node::drops, 2s};
+    engine.changed = [this] { layTroubles(); };
+    ASSERT_TRUE(connect());
+    for (Seconds time = 0s; time < 100s; time += 0.25s) {
+        layTroubles();
+        pass(0.25s);
+    }
+    EXPECT_EQ(shown(), VPNStatus::connected);
+    EXPECT_NE(engine.node(), "de-fra.localhost");
+}
+
 TEST_F(Relays, LeadBackToALocationThatAnOutageHasLeftUntried)
 {
     entries.relays.removeFirst();

@@ -36,7 +36,7 @@ void DropRecovery::reset()
     reconnectTask_.cancel();
     wasConnected = hasStood_ = isInProgress_ = isExhausted_ = false;
     attempts_ = shortTunnels_ = 0;
-    leftEntries_.clear();
+    leftWays_.clear();
     // A move that the tunnel had announced is over.
     PlannedTeardown::clear();
 }
@@ -55,7 +55,7 @@ void DropRecovery::tunnelStood()
 {
     hasStood_ = true;
     attempts_ = shortTunnels_ = 0;
-    leftEntries_.clear();
+    leftWays_.clear();
 }
 
 void DropRecovery::resume(const char *logText)
@@ -144,11 +144,12 @@ void DropRecovery::takeNextStep()
     }
     if (NetworkWait::hasNoPath())
         return waitForNetwork("No network available — deferring reconnect until network restores");
-    const auto entry = manager_.entries().runningEntryId().value_or(0);
+    const auto &entries = manager_.entries();
+    const std::pair way(entries.runningEntryId().value_or(0), entries.lastConnectRelay().value_or(VPNRelay()).id);
     if (shortTunnels_ >= 3 && !hasLostProcess() && leaveEntry("short_tunnels")) {
         // The next entry gets as many attempts, unless the walk has come round.
-        attempts_ = leftEntries_.contains(entry) ? maxAttempts() : 0;
-        leftEntries_ << entry;
+        attempts_ = leftWays_.contains(way) ? maxAttempts() : 0;
+        leftWays_ << way;
     }
     if (attempts_ >= maxAttempts())
         return giveUpExhausted();
