@@ -26,10 +26,10 @@ TEST(APIErrorTest, SpeaksToThePersonInTheLanguageOfTheMoment)
         {APIError::serverError(500, ""), localized("server_unavailable")},
         {APIError::deviceLimitReached(0, 3), localized("device_limit_reached")},
         {APIError::deviceLimitReached(5, 2), localizedCount("error_device_limit_format", 2, 5)},
-        {withAttempts({}), "The code is not right"},
-        {withAttempts(0), "The code is not right"},
-        {withAttempts(1), "The code is not right — 1 attempt left"},
-        {withAttempts(4), "The code is not right — 4 attempts left"},
+        {withAttempts({}), "That code isn’t right"},
+        {withAttempts(0), "That code isn’t right"},
+        {withAttempts(1), "That code isn’t right — 1 attempt left"},
+        {withAttempts(4), "That code isn’t right — 4 attempts left"},
     };
     for (const auto &[error, text] : cases)
         EXPECT_EQ(error.errorDescription(), text) << error.what();

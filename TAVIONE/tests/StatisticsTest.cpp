@@ -198,7 +198,7 @@ TEST(StatisticsTexts, ChartShowsTheLastThirtyDays)
     EXPECT_NEAR(chart.bars.last().value<ChartBar>().part, 0.9, 0.001);
     EXPECT_EQ(chart.bars[1].value<ChartBar>().label, "Mar 3");
     EXPECT_EQ(chart.lastFigure, "1.8");
-    EXPECT_TRUE(chart.summary.endsWith("max Mar 5 — 1.80 GB")) << qPrintable(chart.summary);
+    EXPECT_TRUE(chart.summary.endsWith("busiest day: Mar 5, 1.80 GB")) << qPrintable(chart.summary);
 
     const auto young = TrafficChart::of({{.totalBytes = 3 * gigabyte}});
     EXPECT_EQ(young.marks.last(), "4 GB");
