@@ -233,6 +233,9 @@ Task<> MacAccountModel::update(UpdateProfileRequest change)
 {
     const AccountEpoch asked;
     bool &isEditing = change.email ? isEditingEmail : isEditingName;
+    const auto &edited = change.email ? editedEmail : editedName;
+    // Not once the person has left the field or the settings, even if they have begun anew.
+    const auto isAwaited = [&, sent = edited] { return isEditing && edited == sent; };
     QString error;
     try {
         const auto profile = co_await api::updateProfile(change);
@@ -241,7 +244,8 @@ Task<> MacAccountModel::update(UpdateProfileRequest change)
         } else if (asked.isCurrent()) {
             loading_.cancel();
             KeychainHelper::shared().saveUserInfo(profile.id, profile.email, profile.name);
-            isEditing = false;
+            if (isAwaited())
+                isEditing = false;
             setProfile(profile);
         }
     } catch (...) {
@@ -249,8 +253,7 @@ Task<> MacAccountModel::update(UpdateProfileRequest change)
             AppLogger::app.error("Failed to update name: %@", std::current_exception());
         error = change.email ? emailErrorText(std::current_exception()) : UserFacingError::message();
     }
-    // Who has left the field or the settings meanwhile would find it at their next visit.
-    if (isEditing)
+    if (isAwaited())
         profileError = error;
     isSavingProfile = false;
     Q_EMIT changed();

@@ -41,7 +41,7 @@ Task<bool> MacQuitCoordinator::decide()
     }
     isQuitting_ = true;
     co_await disconnect();
-    co_return true;
+    co_return isQuitting_ || Quitting::shared().isSessionEnding();
 }
 
 Task<bool> MacQuitCoordinator::confirmQuitWhileConnected()

@@ -9,6 +9,9 @@ public:
     static MacQuitCoordinator &shared();
     MacQuitCoordinator();
 
+    /// The person has started the application again, while it was taking the tunnel down: it stays.
+    void callOff() { isQuitting_ = false; }
+
 private:
     Task<bool> decide();
     static Task<bool> confirmQuitWhileConnected();

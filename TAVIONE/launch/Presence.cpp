@@ -3,6 +3,7 @@
 #include "Platform/desktop/Quitting.h"
 #include "Platform/desktop/Tray.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
+#include "TAVIONE/launch/MacQuitCoordinator.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 
@@ -24,6 +25,7 @@ Presence::Presence()
 
 void Presence::open(const QStringList &links)
 {
+    MacQuitCoordinator::shared().callOff();
     FirstRunCoordinator::shared().open();
     for (const auto &link : links)
         post(LinkArrived{link});
@@ -32,5 +34,5 @@ void Presence::open(const QStringList &links)
 void Presence::showIfUnseen()
 {
     if (FirstRunCoordinator::shared().isUnseen())
-        open();
+        FirstRunCoordinator::shared().open();
 }

@@ -167,6 +167,18 @@ TEST_F(AccountTest, ALinkIsToldBeforeTheProfileIsThere)
     EXPECT_TRUE(waitUntil([&] { return links.linkSuccess == localized("merge_google_linked"); }));
 }
 
+TEST_F(AccountTest, AProfileFromBeforeALinkDoesNotDenyIt)
+{
+    signInAsGuest();
+    AccountMergeModel links;
+    links.appear();
+    ASSERT_TRUE(waitUntil([&] { return links.hasProfile(); }));
+    service.troubles = {{.path = "/user/profile", .status = 503}};
+    links.linkGoogle();
+    ASSERT_TRUE(waitUntil([&] { return !links.linkSuccess.isEmpty() && !links.google().isBusy; }));
+    EXPECT_FALSE(links.hasProfile()) << "it says that no Google account is linked";
+}
+
 TEST_F(AccountTest, WithoutAProfileNothingIsCalledUnlinked)
 {
     signInAsGuest();
@@ -222,13 +234,19 @@ TEST_F(AccountTest, TheTabSavesANameAndSaysWhyItCouldNot)
     ASSERT_TRUE(waitUntil([&] { return !account.isSavingProfile; }));
     EXPECT_TRUE(account.isEditingName && !account.profileError.isEmpty());
 
-    account.saveName();
-    post(SettingsWindowClosed{});
-    ASSERT_TRUE(waitUntil([&] { return !account.isSavingProfile; }));
-    EXPECT_EQ(account.profileError, "") << "it would meet the next opening";
+    for (const auto status : {std::optional(500), std::optional<int>()}) {
+        service.troubles = {{.path = "/user/profile", .delay = 1, .status = status}};
+        account.editedName = " Robin ";
+        account.saveName();
+        post(SettingsWindowClosed{});
+        ASSERT_TRUE(waitUntil([&] { return !account.isEditingName; }));
+        account.editName();
+        ASSERT_TRUE(passUntil([&] { return !account.isSavingProfile; }));
+        EXPECT_TRUE(account.isEditingName) << "the next visit's field";
+        EXPECT_EQ(account.profileError, "");
+    }
 
     service.troubles.clear();
-    account.editName();
     account.editedName = " Robin ";
     account.saveName();
     ASSERT_TRUE(waitUntil([&] { return !account.isSavingProfile; }));

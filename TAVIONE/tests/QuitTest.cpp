@@ -1,6 +1,7 @@
 #include "Platform/desktop/Quitting.h"
 #include "Platform/testing/TestVPN.h"
 #include "TAVIONE/launch/MacQuitCoordinator.h"
+#include "TAVIONE/launch/Presence.h"
 #include "TAVIONE/shell/Questions.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 
@@ -91,6 +92,19 @@ TEST_F(QuitTest, WaitsSixSecondsAtMostAndNotForASecondRequest)
     quit();
     EXPECT_TRUE(ended);
     EXPECT_EQ(person.asked, 1);
+}
+
+TEST_F(QuitTest, StaysWhenItIsStartedAgainWhileTheTunnelGoesDown)
+{
+    ASSERT_TRUE(connect());
+    person.answer.finish(0);
+    quit();
+    Presence::open();
+    world.vpn.finishStop();
+    settle();
+    EXPECT_FALSE(ended);
+    quit();
+    EXPECT_TRUE(ended);
 }
 
 TEST_F(QuitTest, TheEndOfTheSessionWaitsForNoAnswer)

@@ -126,12 +126,14 @@ TEST_F(VersionGateTest, TheAnswerOfACheckGoesWithTheWindowThatAsked)
         windows.openSettings("about");
         hands.turnTo(windows.show(MacWindowManager::Settings));
     }
+    const auto newer = R"({"policy": "off", "latestVersionDirect": "2"})";
+    answers["/config/version-gate"].body = newer;
     hands.click("Check for updates");
     windows.window(MacWindowManager::Settings)->close();
-    ASSERT_TRUE(waitUntil([] { return Updater::shared().canCheckForUpdates.get(); }));
-    EXPECT_FALSE(MacFeedbackCenter::shared().current()) << "nor does a late one wait for the next window";
-    serve(R"({"policy": "off", "latestVersionDirect": "2"})");
+    EXPECT_TRUE(Updater::shared().canCheckForUpdates);
+    serve(newer);
     EXPECT_TRUE(other.waitFor(localized("update_prompt_body", "2")));
+    EXPECT_TRUE(world.desktop.opened.isEmpty()) << "nor does a late one open the website";
 }
 
 TEST_F(VersionGateTest, ThePromptStepsAsideForACheckThatFailed)

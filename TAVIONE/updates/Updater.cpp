@@ -22,8 +22,8 @@ void Updater::checkForUpdates()
 {
     if (!canCheck_)
         return;
-    canCheck_ = false;
     listen();
+    canCheck_ = false;
     tasks_.start(check());
 }
 
@@ -37,18 +37,15 @@ void Updater::openStore()
 void Updater::listen()
 {
     takeBack();
-    isAwaited_ = true;
     disconnect(asker_);
-    if (const auto *window = QGuiApplication::focusWindow()) {
-        asker_ = connect(window, &QWindow::visibleChanged, this, [this](bool isVisible) {
-            isAwaited_ = isVisible;
-            takeBack();
-        });
-    }
+    if (const auto *window = QGuiApplication::focusWindow())
+        asker_ = connect(window, &QWindow::visibleChanged, this, &Updater::takeBack);
 }
 
 void Updater::takeBack()
 {
+    tasks_.endAll();
+    canCheck_ = true;
     MacFeedbackCenter::shared().withdraw(cardKey);
     isTelling_ = false;
 }
@@ -77,8 +74,6 @@ void Updater::openWebsite()
 
 void Updater::tell(SystemMessage::Kind kind, const QString &title, const QString &message)
 {
-    if (!isAwaited_)
-        return;
     isTelling_ = true;
     MacFeedbackCenter::shared().show({.kind = kind,
                                       .title = title,

@@ -7,7 +7,8 @@
 #include <QObject>
 
 /// Looks for a newer version when the person asks, in the About tab or at the update prompt. It downloads and installs
-/// nothing. What it has to say goes with the window from which it was asked, or it would cover the next one.
+/// nothing. When the window closes from which it was asked, the check ends, and its card goes: it would cover the next
+/// window.
 class Updater : public QObject {
 public:
     static Updater &shared();
@@ -32,8 +33,7 @@ private:
 
     Published<bool> canCheck_{true};
     Published<bool> isTelling_;
-    /// The window from which the last question came is still open.
-    bool isAwaited_ = false;
+    /// To the window from which the last question came.
     QMetaObject::Connection asker_;
     TaskOwner tasks_;
 };

@@ -57,6 +57,7 @@ Task<> AccountMergeModel::loadProfile()
     } catch (...) {
         AppLogger::app.error("AccountMergeView: failed to load profile, keeping cached value: %@",
                              std::current_exception());
+        profile_ = UserProfileCache::load();
     }
     isLoading_ = false;
     Q_EMIT changed();

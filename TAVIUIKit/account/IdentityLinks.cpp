@@ -2,6 +2,7 @@
 
 #include "Platform/tasks/TaskOwner.h"
 #include "Platform/texts/Texts.h"
+#include "TAVICore/account/AccountCaches.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVICore/credentials/KeychainHelper.h"
@@ -23,6 +24,8 @@ Task<bool> link(SignInWay way, Task<LinkAccountResponse> request)
     if (reply.user)
         keychain.saveUserInfo(reply.user->id, reply.user->email, reply.user->name);
     AuthIdentityCache::markLinked(way == SignInWay::google, way == SignInWay::apple, false);
+    // It doesn't know of the link.
+    UserProfileCache::clear();
     co_return reply.alreadyLinked.value_or(false);
 }
 
