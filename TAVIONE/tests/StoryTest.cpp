@@ -57,13 +57,6 @@ const QStringList groups{"nl-ams", "de-fra", "us-nyc", Catalogue::late, Catalogu
 constexpr auto friendsGroup = "de-fra";
 const QStringList people{"ann@example.org", "bob@example.org"};
 
-/// Whether the stories take a road that some known faults still lie on: STORY_WIDE names some of them, or says "1".
-bool isWide(const char *road)
-{
-    const auto roads = qEnvironmentVariable("STORY_WIDE").split(' ');
-    return roads.contains("1") || roads.contains(road);
-}
-
 QString nodeOf(const QString &group)
 {
     return group + ".localhost";
@@ -87,7 +80,7 @@ protected:
         launch();
         VPNEntries::shared().enabled = GetParam() % 3 != 0;
         note(VPNEntries::shared().enabled ? "a brand with entries" : "a brand without entries");
-        if (isWide("relay") && GetParam() % 3 == 1) {
+        if (GetParam() % 3 == 1) {
             lendRelay();
             note("one that has a relay");
         }
@@ -105,7 +98,7 @@ protected:
         // Who was told of a failure has no wish left that a later story could break.
         hadTrouble_ = wish_ == Wish::on && shown() != VPNStatus::connected;
         note("— all is well again —");
-        isMild_ = isWide("mild") && oneOf({true, false});
+        isMild_ = oneOf({true, false});
         // In a hasty story one thing falls into the other; a slow one gives the watchdogs their time.
         const bool isHasty = oneOf({true, false});
         for (int steps = isHasty ? 16 : 8; steps > 0 && !HasFailure(); --steps) {
@@ -140,20 +133,14 @@ private:
         // Somebody who is signed out sees nothing but the doors.
         if (!isSignedIn() && !door_.isRunning() && oneOf({true, true, false}))
             return signIn();
-        QList persons{&Story::pressSwitch, &Story::pressSwitch,      &Story::pressWidget,   &Story::pick,
-                      &Story::pick,        &Story::changeProtection, &Story::changeAccount, &Story::comeBack};
-        QList others{&Story::spoilNode,     &Story::spoilNode,     &Story::spoilService,
-                     &Story::changeNetwork, &Story::changeNetwork, &Story::killProcess};
-        if (isMild_) {
-            persons = {&Story::pressSwitch, &Story::pressWidget, &Story::pick, &Story::pick, &Story::changeProtection};
-            others = {&Story::spoilNode, &Story::spoilNode, &Story::killProcess};
+        QList persons{&Story::pressSwitch, &Story::pressWidget,      &Story::pick,
+                      &Story::pick,        &Story::changeProtection, &Story::toggleReconnecting};
+        QList others{&Story::spoilNode,          &Story::spoilNode,          &Story::killProcess,
+                     &Story::moveToOtherNetwork, &Story::moveToOtherNetwork, &Story::closeLocation};
+        if (!isMild_) {
+            persons << &Story::pressSwitch << &Story::changeAccount << &Story::comeBack;
+            others << &Story::spoilService << &Story::changeNetwork << &Story::changeNetwork;
         }
-        if (isWide("switch"))
-            persons << &Story::toggleReconnecting;
-        if (isWide("network"))
-            others << &Story::moveToOtherNetwork << &Story::moveToOtherNetwork;
-        if (isWide("list"))
-            others << &Story::closeLocation;
         const auto person = oneOf(persons);
         const auto surroundings = oneOf(others);
         // Little can go wrong while the VPN is off.
@@ -170,7 +157,7 @@ private:
             || toggle.displayStatus() == VPNStatus::disconnecting)
             return;
         const bool on = toggle.displayStatus().isDown();
-        if (on && isWide("source"))
+        if (on)
             chooseSource();
         note(on ? "switches on" : "switches off");
         wish(on ? Wish::on : Wish::off);
@@ -289,9 +276,9 @@ private:
         const auto node = engine.document.isEmpty() || oneOf({true, false}) ? nodeOf(oneOf(groups)) : engine.node();
         NodeTrouble trouble{oneOf({Node::hangs, Node::fails, Node::isSilent})};
         const bool isAll = !isMild_ && oneOf({true, false, false, false, false});
-        if (isWide("slow") && oneOf({true, false}))
+        if (oneOf({true, false, false}))
             trouble = {Node::fails, oneOf<Seconds>({4s, 9s, 15s})};
-        if (isWide("drop") && oneOf({true, false}))
+        if (oneOf({true, false, false}))
             trouble = {Node::drops, oneOf<Seconds>({2s, 25s, 150s})};
         note((isAll ? "every node" : node)
              + std::array{" hangs", " fails", " is silent", " drops its tunnels"}[int(trouble.kind)]
@@ -428,7 +415,7 @@ private:
         ASSERT_FALSE(appliedLocationLabel()) << "E: the widget names a location";
         if (!engine.setting("included_routes").contains("0.0.0.0/0"))
             ASSERT_NE(shown(), VPNStatus::connected) << "E: a channel for the service alone shows as on";
-        else if (isWide("channel"))
+        else
             ASSERT_FALSE(vpn().channel().carriesOnlyTheService()) << "E: the channel for the service carries all";
     }
 
@@ -448,7 +435,7 @@ private:
             ASSERT_EQ(locations.explicitSelection().value_or("none"), *pick_) << "B: the choice is dropped";
             ASSERT_TRUE(!isOn || isOnFriends_ || engine.node() == nodeOf(*pick_))
                 << "B: the tunnel is at " << qPrintable(engine.node());
-        } else if (isWide("notice") && pick_ && isOn && !isOnFriends_ && !locations.explicitSelection()) {
+        } else if (pick_ && isOn && !isOnFriends_ && !locations.explicitSelection()) {
             ASSERT_TRUE(wasTold(service.catalogue.location(*pick_).city)) << "B: the choice is dropped without a word";
         }
 
