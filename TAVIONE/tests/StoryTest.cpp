@@ -273,7 +273,9 @@ private:
 
     void spoilNode()
     {
-        const auto node = engine.document.isEmpty() || oneOf({true, false}) ? nodeOf(oneOf(groups)) : engine.node();
+        // In a mild story nothing else would make the person's own node go.
+        const bool isAny = engine.document.isEmpty() || (!isMild_ && oneOf({true, false}));
+        const auto node = isAny ? nodeOf(oneOf(groups)) : engine.node();
         NodeTrouble trouble{oneOf({Node::hangs, Node::fails, Node::isSilent})};
         const bool isAll = !isMild_ && oneOf({true, false, false, false, false});
         if (oneOf({true, false, false}))
