@@ -183,6 +183,21 @@ TEST_F(LocationSwitch, OneThatTheWidgetOvertakesLeavesTheOutcomeToThatStart)
     EXPECT_TRUE(passUntil([this] { return vpn().showConnectFailedSheet.get(); }));
 }
 
+TEST_F(LocationSwitch, APickMovesTheTunnelThatOvertookTheLastOne)
+{
+    VPNEntries::shared().enabled = false;
+    ASSERT_TRUE(connect());
+    pick("us-nyc");
+    ASSERT_TRUE(passUntilPhase(Phase::reconnecting));
+    world.vpn.failingStarts = {VPNError(VPNError::connectionFailed, "Refused")};
+    switchInWidget(true);
+    drain();
+    ASSERT_EQ(status(), VPNStatus::connected);
+    pick("de-fra");
+    ASSERT_TRUE(passUntilPhase(Phase::idle) && passUntilShown(VPNStatus::connected));
+    EXPECT_EQ(AppliedNode::host(), "de-fra.localhost");
+}
+
 TEST_F(LocationSwitch, EveryStartIsNotedForTheNextRunUntilItIsOver)
 {
     const auto isNoted = [] { return AppGroup::defaults().has(inFlightKey); };

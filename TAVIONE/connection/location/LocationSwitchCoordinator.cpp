@@ -83,6 +83,9 @@ bool LocationSwitchCoordinator::movesTunnel() const
 void LocationSwitchCoordinator::start(const QString &group, bool wasConnected)
 {
     task_.cancel();
+    // Somebody else has connected since, and that tunnel is one to be moved.
+    if (loweredAt_ && !manager().flow().isUndisturbedSince(*loweredAt_))
+        loweredAt_.reset();
     answeredProbe_.reset();
     startedOffline_ = isOffline();
     hasTunnel_ = (wasConnected && manager().flow().followsAccount()) || loweredAt_ || raising_.isRunning();
