@@ -13,12 +13,14 @@
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/events/AnomalyReporter.h"
+#include "TAVICore/network/ClientPublicIP.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/ProfileDocument.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVIONE/connection/VPNManagerError.h"
 #include "TAVIONE/connection/config/PersonalConfig.h"
 #include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
+#include "TAVIONE/connection/location/UserGeoRefresher.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 
@@ -184,6 +186,19 @@ TEST_F(ConnectFlowTest, ASwitchOffIsShownAsLongAsThereIsATunnelToEnd)
     ASSERT_EQ(shown(), VPNStatus::connecting);
     vpn().disconnect(true);
     EXPECT_EQ(shown(), VPNStatus::disconnected);
+}
+
+TEST_F(ConnectFlowTest, WhileATunnelHangsOnItsWayDownNobodyIsAskedForTheOwnAddress)
+{
+    UserGeoRefresher::shared().install();
+    ASSERT_TRUE(connect());
+    world.vpn.holdsStops = true;
+    vpn().disconnect(true);
+    pass(4s);
+    ASSERT_EQ(shown(), VPNStatus::disconnected);
+    ClientPublicIP::removeCachedSnapshot();
+    outcome(ClientPublicIP::shared().forceDetect());
+    EXPECT_FALSE(ClientPublicIP::cachedSnapshot());
 }
 
 TEST_F(ConnectFlowTest, ASwitchOffBeforeTheLaunchHasFoundTheTunnelEndsIt)

@@ -9,11 +9,13 @@
 #include "TAVIONE/connection/profile/TunnelProfile.h"
 #include "TAVIONE/shell/AppMessages.h"
 
-/// A tunnel may also be up without our knowing, as long as the profiles aren't loaded.
+/// A tunnel may also be up without our knowing, as long as the profiles aren't loaded, and one that hangs on its way
+/// down still carries traffic.
 static bool mayTunnelBeUp()
 {
     const auto &vpn = VPNManager::shared();
-    return !vpn.profile().isVPNManagerReady() || vpn.status->isActive() || vpn.isZuriruActive();
+    return !vpn.profile().isVPNManagerReady() || vpn.status->isActive() || vpn.isZuriruActive()
+        || vpn.profile().tunnelStatus() == TunnelStatus::disconnecting;
 }
 
 static QStringList serverHostnames()
