@@ -166,7 +166,7 @@ TEST(LiveTunnelTest, ANodeThatDropsItsTunnelsIsLeftInPeaceForLongerEachTime)
     for (const auto pause : {1s, 2s}) {
         live.expect({connecting, connected});
         live.service.troubles = {{.engine = EngineTrouble::fail}};
-        live.expect({disconnecting, disconnected});
+        live.expect({reasserting, disconnecting, disconnected});
         live.service.troubles.clear();
         const auto fallenAt = Clock::shared().uptime();
         waitUntil([&] { return !live.seen.isEmpty(); });
