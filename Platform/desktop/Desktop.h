@@ -18,6 +18,8 @@ public:
     /// The same for a web link that may hold a key: other users of the computer can read what the browser is started
     /// with, and find only the address of a LoopbackPage there.
     bool openPrivately(const QString &link);
+    /// Whether a program for web pages has registered. Without one, open() mostly does nothing, and can't tell.
+    virtual bool knowsBrowser() const = 0;
     QStringList ownSchemes;
     /// Begins a mail to the address of a "mailto:" link; false for any other text.
     bool writeMail(const QString &link);

@@ -9,6 +9,8 @@
 #include <QDesktopServices>
 #include <QGuiApplication>
 
+#include <gio/gio.h>
+
 using Settings = QMap<QString, QVariantMap>;
 
 constexpr auto service = "org.freedesktop.portal.Desktop";
@@ -48,6 +50,12 @@ void SystemDesktop::readSettings()
             || !settings["org.gnome.desktop.interface"].value("enable-animations", true).toBool()
             || settings["org.kde.kdeglobals.KDE"].value("AnimationDurationFactor", 1).toDouble() == 0;
     });
+}
+
+bool SystemDesktop::knowsBrowser() const
+{
+    g_autoptr(GAppInfo) browser = g_app_info_get_default_for_uri_scheme("https");
+    return browser;
 }
 
 void SystemDesktop::copy(const QString &text)

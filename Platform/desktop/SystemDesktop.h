@@ -8,6 +8,7 @@ class SystemDesktop : public QObject, public Desktop {
 public:
     SystemDesktop();
 
+    bool knowsBrowser() const override;
     void copy(const QString &text) override;
 
 protected:

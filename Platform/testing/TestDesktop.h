@@ -13,13 +13,13 @@ public:
     /// Where the person's browser has got to since the last look: what was opened, or the link behind it.
     QStringList takeVisited();
 
+    bool knowsBrowser() const override { return hasBrowser; }
     void copy(const QString &text) override { copied = text; }
 
 protected:
     bool openChecked(const QUrl &url) override
     {
-        if (hasBrowser)
-            opened << url.toString();
-        return hasBrowser;
+        opened << url.toString();
+        return true;
     }
 };

@@ -67,7 +67,7 @@ Task<> Updater::check()
 void Updater::openWebsite()
 {
     const auto address = BrandConfig::current().websiteURL.toString();
-    if (!Desktop::shared().open(address)) {
+    if (auto &desktop = Desktop::shared(); !desktop.open(address) || !desktop.knowsBrowser()) {
         tell(SystemMessage::Kind::Info, localized("update_available_title"), localized("update_website_body", address));
     }
 }
