@@ -40,8 +40,9 @@ public:
         const double entryFailedAt = known_.directFailed.contains(entry.id) ? 0 : known_.failedAt.value(entry.id);
         for (const auto &relay : std::as_const(relays)) {
             const int tier = isCurrent ? EntryWalk::PickedViaRu : EntryWalk::ViaRu;
+            // Over a relay that has failed, the entries that have failed themselves still come last.
             add({.entry = entry, .address = relay.addr, .tier = tier, .relay = relay},
-                known_.failedRelay.contains(relay.addr) ? known_.now : entryFailedAt);
+                entryFailedAt + (known_.failedRelay.contains(relay.addr) ? known_.now : 0));
         }
         return !relays.isEmpty();
     }

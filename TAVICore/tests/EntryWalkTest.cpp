@@ -84,6 +84,13 @@ TEST(EntryWalk, OrdersStepsByWhatIsKnown)
          },
          {.home = "fr"},
          "2:21r 2:20r 5:11r 5:10r"},
+        {"failed over the only relay",
+         [](auto &block) {
+             block.relayForced = true;
+             block.relays = {relay};
+         },
+         {.home = "fr", .failedAt = {{21, 5.0}}, .failedRelay = {relay.addr}, .now = 9},
+         "2:20r 5:11r 5:10r 2:21r"},
     };
     for (const auto &given : cases) {
         auto entries = block();
