@@ -209,7 +209,11 @@ private:
             || (locations.lastExplicitPickAt() == before && before != Clock::shared().now()))
             return;
         note("picks " + group);
-        pick_ = group;
+        // A list that closes it may be on its way.
+        if (service.catalogue.location(group).isSelectable.value_or(true))
+            pick_ = group;
+        else
+            pick_.reset();
         mayLeavePick_ = false;
         notificationsAtPick_ = TestNotifications::shared().shown.size();
         // Who moves a standing tunnel watches that as they watch a press.
