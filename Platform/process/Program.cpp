@@ -53,7 +53,7 @@ Program::Program()
 
     settings = brand["Settings"].toObject();
     if (const auto deployed = DeployedSettings::read()) {
-        settingsFile = DeployedSettings::path();
+        deployedSettings = DeployedSettings::path() + ": " + deployed->keys().join(", ");
         for (auto setting = deployed->begin(); setting != deployed->end(); ++setting)
             settings.insert(setting.key(), setting.value());
     }
@@ -67,12 +67,12 @@ Program &Program::shared()
 void Program::beginLog(const QString &name)
 {
     Logger::setSubsystem(name);
-    const auto &file = shared().settingsFile;
+    const auto &deployed = shared().deployedSettings;
     const Logger log("Settings");
-    if (file.isEmpty())
+    if (deployed.isEmpty())
         log.info("Only the brand's own settings count, without %s", DeployedSettings::path());
     else
-        log.info("%s is laid over the brand's own settings", file);
+        log.info("Laid over the brand's own settings, from %s", deployed);
 }
 
 QString Program::ownIdentifier()

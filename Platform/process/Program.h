@@ -19,8 +19,8 @@ struct Program {
 
     /// The brand's settings: compiled in from brands/ (see brands/README.md), a deployment's own laid over them.
     QJsonObject settings;
-    /// Where the deployment's own came from; empty without any.
-    QString settingsFile;
+    /// Where the deployment's own came from, and their keys; empty without any.
+    QString deployedSettings;
     /// What people see the brand called, where that isn't what the texts call it.
     QString name;
     /// "com.tavione.vpn"; each program of the brand has its own.

@@ -18,8 +18,9 @@
 TEST(TunnelEngineTest, WhatIsNoEngineIsNotLoaded)
 {
     const auto otherPlugin = QLibraryInfo::path(QLibraryInfo::PluginsPath) + "/platforms/libqoffscreen.so";
-    const std::pair<QString, const char *> cases[] = {
-        {"", ""}, {"/nowhere.so", "/nowhere.so"}, {otherPlugin, "PlatformIntegrationFactoryInterface"}};
+    const std::pair<QString, const char *> cases[] = {{"", "\"TunnelEngine\" is missing"},
+                                                      {"/nowhere.so", "/nowhere.so"},
+                                                      {otherPlugin, "PlatformIntegrationFactoryInterface"}};
     for (const auto &[named, told] : cases) {
         TestWorld world;
         Program::shared().settings["TunnelEngine"] = named;

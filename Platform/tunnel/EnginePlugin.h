@@ -18,7 +18,7 @@
 ///   network counts as lost, and a connect never gets past "Connecting…". Traffic comes into the tunnel by the routes
 ///   0.0.0.0/1 and 128.0.0.0/1, or by a table of the engine's own.
 /// - What they send from sockets that are bound to that device must get out past the tunnel, and through the engine's
-///   kill switch too.
+///   kill switch too. Where that is an "unreachable" route, the rule "oif DEVICE lookup main" must come before it.
 class EnginePlugin {
 public:
     enum class LogLevel { error, warn, info, debug, trace };
@@ -43,7 +43,7 @@ public:
     public:
         /// The one answer to start(), unless stop() came first. After an error the engine has stopped.
         virtual void started(const std::optional<Error> &error) = 0;
-        /// The one answer to stop(): device and routes are gone.
+        /// The one answer to stop(): device and routes are gone. It must come within 20 s, or the process is killed.
         virtual void stopped() = 0;
         /// A tunnel that was up is lost for good. stop() follows.
         virtual void gaveUp(const std::optional<Error> &error) = 0;

@@ -11,8 +11,10 @@ namespace {
 /// The library stays until the process ends.
 EnginePlugin *load(const QString &path)
 {
-    if (path.isEmpty())
+    if (path.isEmpty()) {
+        Logger("Tunnel").error("There is no tunnel engine: the setting \"TunnelEngine\" is missing");
         return nullptr;
+    }
     QPluginLoader loader(path);
     // Known before any code of the library runs.
     const auto made = loader.metaData()["IID"].toString();
