@@ -291,6 +291,30 @@ TEST_F(RecoveryTest, WhereNoTunnelLastsThePersonIsTold)
     EXPECT_EQ(notifications(), 2);
 }
 
+TEST_F(RecoveryTest, AWalkOverDeadEntriesForgetsNoneThatWasLeftForItsDrops)
+{
+    connectAndRest();
+    const auto entry = [this] { return vpn().entries().lastConnectEntryId(); };
+    const auto dropping = entry();
+    // The others carry nothing, but for the second, which hangs.
+    std::optional<qint64> silent, hanging;
+    dropTunnels(2s, [&] {
+        carriesTraffic = entry() == dropping;
+        silent = carriesTraffic || silent ? silent : entry();
+        return carriesTraffic;
+    });
+    hangStarts([&] {
+        if (silent && !hanging && entry() != silent && entry() != dropping)
+            hanging = entry();
+        return hanging && entry() == hanging;
+    });
+    world.vpn.drop();
+    EXPECT_TRUE(passUntilSheet(400s));
+    EXPECT_TRUE(hanging);
+    expectRest();
+    EXPECT_EQ(notifications(), 1);
+}
+
 TEST_F(RecoveryTest, AnExtensionThatKeepsDyingIsGivenUpAndBlamesNoEntry)
 {
     connectOnce();

@@ -36,7 +36,9 @@ void DropRecovery::reset()
     reconnectTask_.cancel();
     wasConnected = hasStood_ = isInProgress_ = isExhausted_ = false;
     attempts_ = shortTunnels_ = 0;
-    leftWays_.clear();
+    // A burst lowers a tunnel only for the next step of its walk, which may yet come round to these.
+    if (manager_.recovery().burst.connectAttemptNumber == 0)
+        leftWays_.clear();
     // A move that the tunnel had announced is over.
     PlannedTeardown::clear();
 }
