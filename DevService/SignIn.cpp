@@ -159,7 +159,7 @@ void DevService::addJoining()
         for (int group = 0; group < 3; ++group)
             shortCode += '-' + randomText(4, characters);
         const JoinCode code{randomText(32, characters), shortCode, accounts.signedIn(call).configToken,
-                            Operations::now() + 300s};
+                            Operations::now() + 30min};
         joinCodes_ << code;
         return QRGenerateResponse{code.token, code.shortCode, code.end,
                                   BrandConfig::current().urlScheme + "://merge?token=" + code.token};

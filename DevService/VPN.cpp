@@ -22,6 +22,27 @@ QJsonObject usageOf(const QDate &day)
             {"vpnSeconds", received / 100'000}};
 }
 
+/// As if the account had begun with the first of the days that the chart shows.
+QJsonObject usageUntil(const QDate &today)
+{
+    qint64 received = 0, sent = 0, seconds = 0;
+    for (int ago = 0; ago < 30; ++ago) {
+        const auto day = usageOf(today.addDays(-ago));
+        received += day["rxBytes"].toInteger();
+        sent += day["txBytes"].toInteger();
+        seconds += day["vpnSeconds"].toInteger();
+    }
+    const auto latest = usageOf(today);
+    return {{"success", true},
+            {"totalTimeSeconds", seconds},
+            {"todayTimeSeconds", latest["vpnSeconds"]},
+            {"totalVolumeBytes", QString::number(received + sent)},
+            {"todayVolumeBytes", QString::number(latest["totalBytes"].toInteger())},
+            {"bytesReceived", received},
+            {"bytesSent", sent},
+            {"totalConnections", 12}};
+}
+
 } // namespace
 
 VPNEntriesCredentials DevService::credentialsOf(const Accounts::Account &account)
@@ -115,7 +136,7 @@ void DevService::addVPN()
         return list;
     });
     operations_.on("POST /subscription/by-config-token", [this](const Call &call) {
-        auto usage = content["replies"]["GET /vpn/usage-stats"].toObject();
+        auto usage = usageUntil(Operations::now().date());
         usage["ownerEmail"] = *accounts.withConfigToken(call.text("configToken")).profile.email;
         return usage;
     });
@@ -178,6 +199,10 @@ void DevService::addLocations()
         download["bytes"] = 100'000;
         return QJsonObject{
             {"ttlSec", 3600}, {"locations", targets}, {"public", QJsonArray{targets.first()}}, {"dataProbe", download}};
+    });
+    operations_.on("GET /vpn/usage-stats", [this](const Call &call) {
+        accounts.signedIn(call);
+        return usageUntil(Operations::now().date());
     });
     operations_.on("GET /api/vpn/analytics/me/daily", [this](const Call &call) {
         accounts.signedIn(call);

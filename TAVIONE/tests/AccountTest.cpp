@@ -87,7 +87,7 @@ TEST_F(AccountTest, ACodeMergesTwoAccountsEvenWhenItsScreenCloses)
     createElsewhere(Accounts::email, "robin@example.org");
     QRCodeGeneratorModel shown;
     ASSERT_TRUE(waitUntil([&] { return !shown.isLoading(); }));
-    EXPECT_EQ(shown.timeLeft(), "5:00");
+    EXPECT_EQ(shown.timeLeft(), "30:00");
     signInAsGuest();
 
     auto entry = std::make_unique<QRCodeScannerModel>();
