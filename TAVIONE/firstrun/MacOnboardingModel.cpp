@@ -1,12 +1,18 @@
 #include "TAVIONE/firstrun/MacOnboardingModel.h"
 
 #include "Platform/defaults/Defaults.h"
+#include "Platform/desktop/Tray.h"
 #include "TAVICore/events/Telemetry.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
 
 MacOnboardingModel::MacOnboardingModel()
 {
     Telemetry::screen("onboarding");
+}
+
+bool MacOnboardingModel::hasTray()
+{
+    return Tray::shared().isThere;
 }
 
 void MacOnboardingModel::back()

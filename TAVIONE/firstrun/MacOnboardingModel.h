@@ -7,6 +7,8 @@ class MacOnboardingModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(int totalPages MEMBER totalPages CONSTANT)
+    /// Where there is none, the tour doesn't send anybody to its icon.
+    Q_PROPERTY(bool hasTray READ hasTray CONSTANT)
     Q_PROPERTY(int currentPage MEMBER currentPage_ NOTIFY changed)
     Q_PROPERTY(bool isAtEnd READ isAtEnd NOTIFY changed)
 
@@ -15,6 +17,7 @@ public:
 
     MacOnboardingModel();
 
+    static bool hasTray();
     bool isAtEnd() const { return currentPage_ == totalPages - 1; }
 
     Q_INVOKABLE void back();

@@ -12,7 +12,7 @@ FocusScope {
             MacOnboardingPageView {
                 symbol: "checkmark.shield.fill"; tint: Theme.successAccent
                 title: localized("onboarding_welcome_title"); detail: localized("onboarding_welcome_short")
-                features: [["cursorarrow.click", localized("onboarding_welcome_tap_mac")]]
+                features: viewModel.hasTray ? [["cursorarrow.click", localized("onboarding_welcome_tap_mac")]] : []
             }
         },
         Component {

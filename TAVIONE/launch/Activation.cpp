@@ -55,5 +55,6 @@ void Activation::refresh()
     const bool isColdStart = !std::exchange(vpn.didColdStartAssignmentRefresh, true);
     vpn.checkAssignment(isColdStart ? "cold_start" : "foreground", isColdStart);
     tasks_.start(vpn.reportPermissionPoll());
-    BypassSettingsManager::shared().refresh();
+    if (CurrentAccount::shared().isSignedIn())
+        BypassSettingsManager::shared().refresh();
 }
