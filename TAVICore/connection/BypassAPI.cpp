@@ -32,9 +32,7 @@ Task<> api::saveBypassSettings(BypassSettings settings, QString authToken)
 {
     Request request{.method = "PUT", .url = "/vpn/bypass-settings", .body = encode(settings), .timeLimit = 12s};
     request.headers.set("Authorization", "Bearer " + authToken);
-    const auto response = co_await APIClient::shared().send(request, {.requiresAuth = false});
-    if (response.status < 200 || response.status > 299)
-        throw APIClient::shared().errorOf(response);
+    co_await ask<void>(request, {.requiresAuth = false});
 }
 
 Task<std::optional<QByteArray>> api::fetchBypassSiteIcon(QString path)

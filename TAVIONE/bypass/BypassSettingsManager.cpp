@@ -125,7 +125,7 @@ void BypassSettingsManager::forget()
 Task<> BypassSettingsManager::sync()
 {
     // While nothing is read, the push is the last account's.
-    if (isPushing() && isRead_)
+    if (pushing_.isRunning() && isRead_)
         co_return AppLogger::vpn.info("BypassSettingsManager: sync skipped — push in progress");
     const AccountEpoch asked;
     ++syncs_;
@@ -201,7 +201,7 @@ bool BypassSettingsManager::hasChangeToSend() const
 
 void BypassSettingsManager::send()
 {
-    if (hasChangeToSend() && !isPushing())
+    if (hasChangeToSend() && !pushing_.isRunning())
         pushing_ = pushes_.start(push());
 }
 

@@ -77,7 +77,6 @@ Q_SIGNALS:
 private:
     Task<> pull();
     void take(const BypassSettings &answer);
-    bool isPushing() const { return pushing_.state() && !pushing_.isDone(); }
     bool hasChangeToSend() const;
     void send();
     Task<> push();

@@ -2,7 +2,6 @@
 #include "TAVICore/account/AccountMessages.h"
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/language/LocalizationManager.h"
-#include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/signin/AccountData.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 #include "TAVIONE/widget/VPNWidgetSnapshotWriter.h"

@@ -7,7 +7,6 @@
 #include "TAVICore/tunnel/LivenessGiveUp.h"
 #include "TAVICore/tunnel/ReplacementAsk.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
-#include "TAVIONE/connection/VPNConnectionClock.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/VPNManagerError.h"
 #include "TAVIONE/connection/channel/ServiceChannel.h"
