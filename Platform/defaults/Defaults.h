@@ -36,7 +36,7 @@ public:
     template <Storable T> T get(const QString &key, T otherwise) const { return get<T>(key).value_or(otherwise); }
 
     void set(const QString &key, const QVariant &value);
-    /// Nothing removes it.
+    /// `std::nullopt` removes it.
     template <Storable T> void set(const QString &key, const std::optional<T> &value)
     {
         set(key, value ? QVariant::fromValue(*value) : QVariant());
@@ -45,8 +45,8 @@ public:
     /// Removes all of them in one step.
     void removeAll(const QStringList &keys);
 
-    /// Puts what `change` makes of the value in its place; nothing removes it. No other process writes
-    /// in between:
+    /// Puts what `change` makes of the value in its place; `std::nullopt` removes it. No other process
+    /// writes in between:
     ///
     ///     suite.update<int>("asks", [](std::optional<int> asks) { return asks.value_or(0) + 1; });
     template <Storable T, class F> void update(const QString &key, F change)

@@ -21,7 +21,7 @@ struct Request {
     std::optional<QByteArray> body;
     /// How long the server may keep silent.
     Seconds timeLimit = 60s;
-    /// Both in place of the session's.
+    /// These two take the place of the session's.
     std::optional<CachePolicy> cachePolicy;
     std::optional<Route> route;
     /// A literal address to dial; the name for TLS and "Host" still comes from the URL.

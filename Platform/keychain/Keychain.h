@@ -49,8 +49,7 @@ public:
 
     // For the application alone: a tunnel or a widget has nobody to ask.
     /// Call this before a secret is saved. It lets the desktop ask the person for the password of a locked keychain,
-    /// and
-    /// makes one where there is none. All who wait share one question.
+    /// and makes one where there is none. All who wait share one question.
     Task<KeychainStatus> unlock();
     /// Call this before a secret is read. It unlocks only when we have put that secret there.
     Task<> openFor(KeychainItem item);

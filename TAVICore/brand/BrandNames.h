@@ -22,7 +22,7 @@ inline QString brandTitle()
     return brandNameOr("TAVI VPN");
 }
 
-/// The program's.
+/// The program's name, as the brand writes it.
 inline QString brandDisplayName()
 {
     return brandNameOr("TAVIONE VPN");

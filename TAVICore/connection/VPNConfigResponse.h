@@ -3,7 +3,7 @@
 #include "TAVICore/catalogue/VPNEntriesBlock.h"
 
 /// Knobs that the service turns. Each is sent only when the service wants to change it, and keeps its
-/// default in the ClientPolicy that takes it otherwise.
+/// default in the ClientPolicy that takes it otherwise. The other numbers of ClientPolicy come with "/vpn/assignment".
 struct VPNClientPolicy {
     // In seconds.
     std::optional<double> assignmentPollSec;

@@ -2,7 +2,8 @@
 
 class JsonFields;
 
-/// The kinds of domains that DNS protection blocks.
+/// The kinds of domains that DNS protection blocks. These follow its order: textsOf(), `dnsProtectionCategories`, the
+/// rows of ProtectionKindStyle, and the codes of service and engine (dnsCode()).
 enum class DNSProtectionCategory { ads, trackers, adult, fraud, malware, mining, newDomains };
 const QStringList &textsOf(DNSProtectionCategory);
 inline constexpr std::array dnsProtectionCategories = {

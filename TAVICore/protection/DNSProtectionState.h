@@ -93,6 +93,7 @@ struct DNSProtectionMode {
     void fields(JsonFields &json);
 };
 
+/// The switch of a category; the one for adults came first.
 struct DNSProtectionAdult {
     bool enabled = false;
     bool chosen = false;

@@ -15,7 +15,7 @@ struct SelectedEntry {
         const char *address, *by, *pingMs, *name;
 
         std::optional<SelectedEntry> read() const;
-        /// Nothing removes them.
+        /// `std::nullopt` removes them.
         void write(const std::optional<SelectedEntry> &entry) const;
     };
 };

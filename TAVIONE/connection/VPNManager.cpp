@@ -175,7 +175,7 @@ void VPNManager::tunnelCameUp()
 void VPNManager::tunnelStood()
 {
     recovery_->drops.tunnelStood();
-    entries_->tunnelStood();
+    entries_->elsewhere.tunnelStood();
     if (const auto entry = entries_->runningEntryId())
         VPNEntries::shared().clearFailed(*entry);
 }

@@ -21,7 +21,7 @@ public:
     VPNStatus displayStatus() const;
 
     void toggleConnection();
-    /// Connects on no particular source, unless a connect is running. The buttons of sheets and notices use it.
+    /// Connects on the selected source, unless a connect is running. The buttons of sheets and notices use it.
     void connectAgain();
 
 private:

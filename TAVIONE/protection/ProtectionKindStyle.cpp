@@ -23,6 +23,7 @@ ProtectionKindStyle::ProtectionKindStyle(DNSProtectionCategory category)
         {"blue", "sparkles", textKey("protection_new_domains"), textKey("protection_new_domains_sub"),
          textKey("protection_short_new_domains")},
     };
+    static_assert(std::size(rows) == dnsProtectionCategories.size());
     const auto &row = rows[int(category)];
     color = row.color;
     icon = row.icon;

@@ -118,7 +118,8 @@ protected:
     {
         if (!HasFailure())
             return;
-        std::cout << "STORY_SEED=" << GetParam() << '\n' << story_.join('\n').toStdString() << "\n\n";
+        std::cout << "STORY_SEED=" << GetParam() << " STORY_COUNT=1 ./test StoryTest\n"
+                  << story_.join('\n').toStdString() << "\n\n";
         if (const auto folder = qEnvironmentVariable("STORY_LOGS"); !folder.isEmpty())
             Files::replace(QString("%1/%2.log").arg(folder).arg(GetParam()), log.lines().join('\n').toUtf8());
     }

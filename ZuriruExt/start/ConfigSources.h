@@ -11,8 +11,7 @@ struct ConfigSources {
         QString protocol;
     };
     /// Takes the first source that has one, be it an empty one, and notes which that was. The service channel's
-    /// document
-    /// in the profile serves only the application's own start, which has passed the channel's gate.
+    /// document in the profile serves only the application's own start, which has passed the channel's gate.
     static Found find(const VPNSettings &profile, const TunnelOptions &options, bool isAppStart);
 
     /// What the record of a start says that found none: "file=missing", "file=bad_json:12"…

@@ -51,7 +51,7 @@ public:
     /// Forgets the channel without a word: flag, marks, deadline, direct address, and its document in the profile.
     void forget();
 
-    // Called by ChannelDeadline and ChannelInsurance.
+    // Called by ChannelDeadline, ChannelInsurance and AutoConnect.
     /// The stored configuration, or else one made of the stored entries.
     std::optional<QString> personalConfig() const;
     /// Takes the running tunnel to be the channel, when only the marks say so.

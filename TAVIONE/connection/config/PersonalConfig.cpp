@@ -338,7 +338,6 @@ TaskOwner::Started<bool> PersonalConfig::eraseAllTraces()
     }
     return tasks_.start([this]() -> Task<bool> {
         co_await manager_.profile().waitForVPNManagerReady();
-        // On-demand goes first: update() writes the whole profile too, and side by side one would undo the other.
         co_await manager_.profile().onDemand.disableOnDemand(true).ended();
         if (!manager_.profile().current())
             co_return co_await systemHasVPNProfiles() == false;

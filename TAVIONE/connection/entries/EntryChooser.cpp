@@ -2,7 +2,6 @@
 
 #include "Platform/json/Json.h"
 #include "Platform/tasks/Timing.h"
-#include "Platform/texts/Texts.h"
 #include "Platform/values/Messages.h"
 #include "Platform/vpn/VPNConnection.h"
 #include "TAVICore/catalogue/SignedVPNEntries.h"
@@ -22,9 +21,7 @@
 #include "TAVIONE/connection/profile/TunnelProfile.h"
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/connection/reports/ConnectReporter.h"
-#include "TAVIONE/connection/traffic/TrafficWatch.h"
 #include "TAVIONE/network/NetworkInfo.h"
-#include "TAVIONE/notifications/VPNEventNotifier.h"
 
 namespace {
 
@@ -58,7 +55,10 @@ bool entriesBlockContainsGroup(const VPNEntriesBlock &block, const QString &grou
         block.entries, [&](const VPNEntry &entry) { return serves(entry, group) && block.order.contains(entry.id); });
 }
 
-EntryChooser::EntryChooser(VPNManager &manager) : scout(manager), updates(manager), node(manager), manager_(manager) {}
+EntryChooser::EntryChooser(VPNManager &manager)
+    : scout(manager), updates(manager), node(manager), elsewhere(manager), manager_(manager)
+{
+}
 
 std::optional<VPNEntriesBlock> EntryChooser::currentEntriesBlock() const
 {
@@ -120,14 +120,9 @@ void EntryChooser::burstEnded(bool hasTunnel)
 {
     setWalk({});
     node.forgetStandIn();
-    const auto missed = elsewhere();
-    if (missed && hasTunnel) {
-        if (trial.hasTried(missed->chosen))
-            post(ChoiceMissed{missed->text()});
-        else if (!trial.isGoingBack && currentEntriesBlock())
-            tasks_.start(goBackUnlessDead(missed->chosen, manager_.flow().connectGeneration()));
-        return;
-    }
+    const auto missed = elsewhere.elsewhere();
+    if (missed && hasTunnel)
+        return elsewhere.cameUp(*missed);
     trial = {};
     if (!missed || manager_.status.get() == VPNStatus::connected)
         return;
@@ -405,54 +400,6 @@ void EntryChooser::pointAtChosenLocation()
     notePick(pick);
     node.noteApplied(pick->uri);
     manager_.config().repointZuriruMarker(pick->uri);
-}
-
-/// For the person.
-QString EntryChooser::Elsewhere::text() const
-{
-    const auto nameOf = [](const QString &group) {
-        const auto location = VPNLocationService::shared().location(group);
-        return location ? location->city : group;
-    };
-    return localized("vpn_notice_choice_missed_body", nameOf(chosen), nameOf(place));
-}
-
-std::optional<EntryChooser::Elsewhere> EntryChooser::elsewhere() const
-{
-    const auto chosen = VPNLocationService::shared().explicitSelection();
-    const auto place = currentGroup();
-    if (!chosen || !place || chosen->compare(*place, Qt::CaseInsensitive) == 0 || !manager_.flow().followsAccount())
-        return std::nullopt;
-    return Elsewhere{*chosen, *place};
-}
-
-void EntryChooser::tunnelStood()
-{
-    if (const auto missed = elsewhere(); missed && trial.hasTried(missed->chosen)) {
-        AppLogger::vpn.info("The tunnel stands in %s instead of the chosen %s — the choice is dropped", missed->place,
-                            missed->chosen);
-        VPNEventNotifier::notifyChoiceMissed(missed->text());
-        VPNLocationService::shared().dropExplicitSelection();
-    }
-    trial = {};
-}
-
-Task<> EntryChooser::goBackUnlessDead(QString group, int generation)
-{
-    const auto pick = latestPick();
-    const auto verdict = co_await scout.probeLocationFromZuriru(group, EntryWalk::PickedViaRu);
-    if (pick != latestPick() || !manager_.traffic().isStillUp(generation))
-        co_return;
-    if (const auto missed = elsewhere(); missed && verdict == EntryScout::Verdict::Dead) {
-        trial.noteTried(group);
-        post(ChoiceMissed{missed->text()});
-        co_return;
-    }
-    AppLogger::vpn.info("The chosen %s was left without a fair try — going back", group);
-    trial.isGoingBack = true;
-    setEntrySwitchInFlight(true);
-    co_await manager_.flow().reconnect("chosen_location");
-    setEntrySwitchInFlight(false);
 }
 
 void EntryChooser::startFailed()

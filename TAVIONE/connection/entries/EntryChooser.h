@@ -5,16 +5,12 @@
 #include "TAVIONE/connection/entries/EntryScout.h"
 #include "TAVIONE/connection/entries/EntryUpdates.h"
 #include "TAVIONE/connection/entries/NodeFailover.h"
+#include "TAVIONE/connection/entries/TunnelElsewhere.h"
 
 /// Whether entries are in use, and a block of them is stored.
 bool hasStoredEntriesBlock();
 /// Whether one of the entries in the block's order serves the location.
 bool entriesBlockContainsGroup(const VPNEntriesBlock &block, const QString &group);
-
-/// Posted when a tunnel has come up, but not at the chosen location, which didn't answer.
-struct ChoiceMissed {
-    QString text;
-};
 
 /// Decides which entry a connect tries next, and remembers which one the latest has taken.
 class EntryChooser {
@@ -29,6 +25,8 @@ public:
     NodeFailover node;
     /// Knows whether the chosen location may be given up.
     ChoiceTrial trial;
+    /// Deals with a tunnel that has come up, but not at the chosen location.
+    TunnelElsewhere elsewhere;
 
     /// The stored block, unless the connection runs on a source of the person's choice.
     std::optional<VPNEntriesBlock> currentEntriesBlock() const;
@@ -42,9 +40,7 @@ public:
     const std::optional<EntryWalk> &entryWalk() const { return walk_; }
     /// Forgets the walk, and what it has shown of the chosen location.
     void dropWalk();
-    /// Forgets what held for one burst only. A tunnel that is up elsewhere goes back to the chosen location once, if
-    /// that was left untried; otherwise the person is told. Without a tunnel, the next start by others is at that
-    /// location.
+    /// Forgets what held for one burst only. Without a tunnel, the next start by others is at the chosen location.
     void burstEnded(bool hasTunnel);
     /// Offers the latest step once more, if it was a plain direct one.
     bool retryStalled() { return walk_ && walk_->retryStalled(); }
@@ -73,8 +69,6 @@ public:
 
     /// Points the lowered tunnel at the chosen location, so that the widget and on-demand raise it there too.
     void pointAtChosenLocation();
-    /// Drops the person's choice when the tunnel stands elsewhere, and that location was lost on a network that works.
-    void tunnelStood();
     /// Blames the latest connect's entry for a tunnel that ended before it was up, unless a process of ours died.
     void startFailed();
     /// The latest tunnel has failed where it was. If that is the chosen location, it had its try.
@@ -98,14 +92,6 @@ private:
     void noteStep(const EntryWalk::Step &step);
     void reportLeavingChoice(const EntryWalk::Step &step) const;
 
-    struct Elsewhere {
-        QString chosen, place;
-        QString text() const;
-    };
-    /// Where the tunnel is, when that is not the chosen location.
-    std::optional<Elsewhere> elsewhere() const;
-    Task<> goBackUnlessDead(QString group, int generation);
-
     VPNManager &manager_;
     std::optional<EntryWalk> walk_;
     /// The entries whose direct route had failed when the walk was planned.
@@ -115,5 +101,4 @@ private:
     bool entrySwitchInFlight_ = false;
     std::optional<EntryPick> lastPick_;
     QJsonObject stepFields_;
-    TaskOwner tasks_;
 };

@@ -33,7 +33,8 @@ public:
     /// A press joins a running connect that wants the same, and overtakes any other; all other callers yield to
     /// it. Only a press is given up when the caller's task is cancelled, and only a press chooses the source.
     Task<bool> connect(ConnectRequest request);
-    /// Starts taking the tunnel down, and ends a connect that is under way.
+    /// Starts taking the tunnel down, and ends a connect that is under way, as well as the wish to be connected. To
+    /// move a tunnel, use reconnect().
     void disconnect(bool userInitiated, const std::optional<QString> &cutWhy = {},
                     std::source_location caller = std::source_location::current());
     /// Disconnects and waits until the tunnel is down, or is taken to be. Cancelling doesn't shorten the wait.

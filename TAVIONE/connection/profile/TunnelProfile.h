@@ -29,8 +29,8 @@ public:
     bool stopTunnel();
     /// Reloads the profile, applies `change` and saves it. Throws VPNError.
     Task<> update(std::function<void(VPNSettings &)> change);
-    /// Runs a change of the profiles when the one before is through. Each reads them and then writes them, so side by
-    /// side one would undo the other.
+    /// Runs a change of the profiles when the one before is through: each looks first whether there is anything to
+    /// change.
     TaskOwner::Started<void> inTurn(Task<> change);
     /// Takes the service channel's document out of the profile, if it is still there and the channel is over.
     void removeChannelDocument();

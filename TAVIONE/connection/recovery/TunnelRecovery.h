@@ -57,7 +57,7 @@ public:
     /// Connects at launch when the last process died while it was raising a tunnel.
     void resumeInterruptedStart();
 
-    // Called by `network`, `drops` and `hold`.
+    // Called by `network`, `drops` and `hold`, and by the flow.
     /// Whether what was begun under this generation may go on. Ends the burst when the widget has switched off.
     bool isStillWanted(int generation);
     /// Connects and only logs a failure, which the change of status follows up. True when the engine took the start.

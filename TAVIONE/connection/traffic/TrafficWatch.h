@@ -41,7 +41,7 @@ public:
     /// Whether the first bytes were missed and none have come since.
     Task<bool> carriesNothing();
 
-    // The rest is for the watches that this class owns.
+    // The rest is for the watches that this class owns, and for the entries.
     /// The tunnel's byte counts; nothing when they can't be had.
     Task<std::optional<TunnelTraffic>> tunnelTraffic();
     /// Whether the tunnel runs on an entry of the stored block.
