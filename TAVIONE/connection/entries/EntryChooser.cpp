@@ -2,7 +2,6 @@
 
 #include "Platform/json/Json.h"
 #include "Platform/tasks/Timing.h"
-#include "Platform/values/Messages.h"
 #include "Platform/vpn/VPNConnection.h"
 #include "TAVICore/catalogue/SignedVPNEntries.h"
 #include "TAVICore/catalogue/VPNEntries.h"
