@@ -61,19 +61,29 @@ Task<> ClientPublicIP::detectIfNeeded(bool force)
         co_await detect();
 }
 
-Task<> ClientPublicIP::forceDetect()
+Task<bool> ClientPublicIP::forceDetect()
 {
-    if (!isVPNActive())
-        co_await detect();
+    co_return !isVPNActive() && co_await detect();
 }
 
-Task<> ClientPublicIP::detect()
+void ClientPublicIP::forget()
+{
+    ip_.reset();
+    lastDetectedAt_.reset();
+    removeCachedSnapshot();
+}
+
+Task<bool> ClientPublicIP::detect()
 {
     AppLogger::api.info("ClientPublicIP: detecting through the service and the echo services");
-    if (co_await raceSources() || co_await isCancelled() || isVPNActive())
-        co_return;
-    if (!co_await askBackend())
-        AppLogger::api.error("ClientPublicIP: could not detect public IP from any source");
+    if (co_await raceSources())
+        co_return true;
+    if (co_await isCancelled() || isVPNActive())
+        co_return false;
+    if (co_await askBackend())
+        co_return true;
+    AppLogger::api.error("ClientPublicIP: could not detect public IP from any source");
+    co_return false;
 }
 
 /// Ends with the first answer that is accepted, or when all have failed.

@@ -17,13 +17,17 @@ public:
 
     /// Neither asks anybody while the VPN is up. Unforced, an address is good for half an hour.
     Task<> detectIfNeeded(bool force);
-    Task<> forceDetect();
+    /// False when nobody has named an address that counts.
+    Task<bool> forceDetect();
+    void forget();
+    /// Whether the address is known to be one of the service's own.
+    bool isInfra(const QString &address) const { return vpnInfraIPs_.contains(address); }
 
     /// Learns the addresses that give a request through the tunnel away; until then, those of the setting "InfraIPs".
     Task<> refreshInfraIPsFromBackend();
 
 private:
-    Task<> detect();
+    Task<bool> detect();
     Task<bool> raceSources();
     Task<bool> askBackend();
     Task<bool> probe(QString url, QString field, Seconds delay);

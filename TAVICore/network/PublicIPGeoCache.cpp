@@ -122,6 +122,19 @@ Task<> PublicIPGeoCache::refreshIfNeeded(bool force)
     co_await fetchFromBackend();
 }
 
+Task<> PublicIPGeoCache::serviceNamed(std::optional<QString> address)
+{
+    auto &detector = ClientPublicIP::shared();
+    if (address == detector.ip() || co_await detector.forceDetect() || co_await isCancelled())
+        co_return;
+    if (!address || isServer(address) || detector.isInfra(*address) || APIClient::shared().isVPNActiveProvider())
+        co_return;
+    AppLogger::api.info(
+        "PublicIPGeoCache: the service sees %s, and nobody names another address — dropping the old one", *address);
+    detector.forget();
+    Defaults::standard().remove(cacheKey);
+}
+
 Task<bool> PublicIPGeoCache::lookUpProviders(QString address)
 {
     const Provider providers[] = {

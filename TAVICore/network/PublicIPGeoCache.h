@@ -21,6 +21,9 @@ public:
     std::optional<IPInfoResponse> cached();
     /// Unforced, a place is good for half an hour. Never throws.
     Task<> refreshIfNeeded(bool force);
+    /// The service has just seen the device at this address. If that is a new one, it is detected anew; where nobody
+    /// finds it, as in a network that speaks IPv6, the old one is dropped with its place.
+    Task<> serviceNamed(std::optional<QString> address);
 
 private:
     bool isServer(const std::optional<QString> &address);

@@ -15,6 +15,7 @@
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/CachedUserRole.h"
+#include "TAVIONE/shell/MacWindowManager.h"
 #include "TAVIONE/signin/SignOut.h"
 #include "TAVIUIKit/account/IdentityLinks.h"
 #include "TAVIUIKit/messages/MacFeedbackCenter.h"
@@ -151,6 +152,10 @@ void MacAccountModel::renewDevices()
         devices_->deleteLater();
     devices_ = new DeviceListModel;
     devices_->setParent(this);
+    connect(devices_, &DeviceListModel::removalFailed, this, [devices = devices_] {
+        if (!MacWindowManager::shared().window(MacWindowManager::Settings))
+            devices->forgetErrors();
+    });
 }
 
 void MacAccountModel::setProfile(std::optional<APIUserProfile> profile, bool identityKnown)
@@ -197,14 +202,21 @@ Task<> MacAccountModel::loadProfile()
 void MacAccountModel::editName()
 {
     editedName = profile_ ? profile_->name.value_or(QString()) : QString();
-    isEditingName = true;
-    Q_EMIT changed();
+    open(isEditingName);
 }
 
 void MacAccountModel::editEmail()
 {
     editedEmail.clear();
-    isEditingEmail = true;
+    open(isEditingEmail);
+}
+
+void MacAccountModel::open(bool &isEditing)
+{
+    isEditing = true;
+    // What is still being saved was sent from this field before it was closed.
+    if (savedField_ == &isEditing)
+        savedField_ = nullptr;
     Q_EMIT changed();
 }
 
@@ -224,6 +236,7 @@ void MacAccountModel::save(UpdateProfileRequest change)
 {
     if (std::exchange(isSavingProfile, true))
         return;
+    savedField_ = change.email ? &isEditingEmail : &isEditingName;
     profileError.clear();
     Q_EMIT changed();
     tasks_.start(update(change));
@@ -234,8 +247,6 @@ Task<> MacAccountModel::update(UpdateProfileRequest change)
     const AccountEpoch asked;
     bool &isEditing = change.email ? isEditingEmail : isEditingName;
     const auto &edited = change.email ? editedEmail : editedName;
-    // Not once the person has left the field or the settings, even if they have begun anew.
-    const auto isAwaited = [&, sent = edited] { return isEditing && edited == sent; };
     QString error;
     try {
         const auto profile = co_await api::updateProfile(change);
@@ -244,7 +255,7 @@ Task<> MacAccountModel::update(UpdateProfileRequest change)
         } else if (asked.isCurrent()) {
             loading_.cancel();
             KeychainHelper::shared().saveUserInfo(profile.id, profile.email, profile.name);
-            if (isAwaited())
+            if (savedField_ == &isEditing && edited.trimmed() == (change.email ? change.email : change.name))
                 isEditing = false;
             setProfile(profile);
         }
@@ -253,7 +264,8 @@ Task<> MacAccountModel::update(UpdateProfileRequest change)
             AppLogger::app.error("Failed to update name: %@", std::current_exception());
         error = change.email ? emailErrorText(std::current_exception()) : UserFacingError::message();
     }
-    if (isAwaited())
+    // Somebody who has left the field hears nothing more of it.
+    if (isEditing && savedField_ == &isEditing)
         profileError = error;
     isSavingProfile = false;
     Q_EMIT changed();

@@ -83,6 +83,7 @@ private:
     void loadAccount();
     Task<> loadProfile();
     void setProfile(std::optional<APIUserProfile> profile, bool identityKnown = true);
+    void open(bool &isEditing);
     void save(UpdateProfileRequest change);
     Task<> update(UpdateProfileRequest change);
 
@@ -90,6 +91,8 @@ private:
     /// False while the profile is only what the keychain knows.
     bool identityKnown_ = true;
     bool isShown_ = false;
+    /// The field whose text is being saved, unless it was opened anew since.
+    const bool *savedField_ = nullptr;
     /// The device list is made anew for each account.
     DeviceListModel *devices_ = nullptr;
     Task<> loading_;

@@ -34,7 +34,6 @@ DeviceListModel::DeviceListModel() : devices_(UserDevicesCache::load())
 void DeviceListModel::forgetErrors()
 {
     loadError_ = actionError_ = QString();
-    unwatched_ = removing_;
     Q_EMIT changed();
 }
 
@@ -90,10 +89,9 @@ Task<> DeviceListModel::awaitRemoval(QString id, Task<> removal)
     } catch (const std::exception &) {
         AppLogger::app.error("%s to remove device: %@", inLimitSheet_ ? "Device limit sheet: failed" : "Failed",
                              std::current_exception());
-        if (!unwatched_.contains(id))
-            actionError_ = UserFacingError::message();
+        actionError_ = UserFacingError::message();
+        Q_EMIT removalFailed();
     }
-    unwatched_.remove(id);
     removing_.remove(id);
     show();
 }

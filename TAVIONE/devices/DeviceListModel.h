@@ -34,12 +34,13 @@ public:
     Q_INVOKABLE void load();
     /// Removes the device from the account. The request goes on even if the list is closed.
     Q_INVOKABLE void remove(const QString &id);
-    /// The person has left: errors so far, and those of the removals that still run, are not for their next visit.
+    /// The person has left: the errors so far are not for their next visit.
     void forgetErrors();
 
 Q_SIGNALS:
     void changed();
     void removed();
+    void removalFailed();
 
 private:
     Task<> loadDevices();
@@ -47,7 +48,7 @@ private:
     void show();
 
     QList<APIDeviceInfo> devices_;
-    QSet<QString> removing_, unwatched_;
+    QSet<QString> removing_;
     RowList rows_;
     QString loadError_;
     QString actionError_;

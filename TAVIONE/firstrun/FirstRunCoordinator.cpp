@@ -128,9 +128,13 @@ void FirstRunCoordinator::whenSessionIsKnown(std::function<void()> step)
     });
 }
 
-void FirstRunCoordinator::open(MacWindowManager::Kind wanted)
+void FirstRunCoordinator::open(MacWindowManager::Kind wanted, std::function<void()> opened)
 {
-    showUnlessAnotherIsDue([this, wanted] { windows_.show(isSetUp() ? wanted : InitSetup); });
+    showUnlessAnotherIsDue([this, wanted, opened] {
+        windows_.show(isSetUp() ? wanted : InitSetup);
+        if (isSetUp())
+            opened();
+    });
 }
 
 void FirstRunCoordinator::togglePanel(const QRect &icon)

@@ -40,8 +40,9 @@ public:
     /// Begins the launch flow. No window opens until `sessionKnown` has ended.
     void start(Task<> sessionKnown);
 
-    /// Opens the wanted window, or instead the consent, the sign-in or the setup if one of them is due.
-    void open(MacWindowManager::Kind wanted = MacWindowManager::Main);
+    /// Opens the wanted window, or instead the consent, the sign-in or the setup if one of them is due. Calls `opened`
+    /// only for the wanted one.
+    void open(MacWindowManager::Kind wanted = MacWindowManager::Main, std::function<void()> opened = [] {});
     /// Toggles the panel, or instead opens the consent or the sign-in if one is due. The setup need not be done.
     void togglePanel(const QRect &icon);
     /// Finds a session for a panel or main window that shows without one, or lets it give way to the setup or the

@@ -9,8 +9,7 @@
 static void route(const QString &host, const QString &path)
 {
     const auto open = [&](MacWindowManager::Kind window) {
-        FirstRunCoordinator::shared().open(window);
-        AppLogger::hosted.info("Navigating to: %s", host);
+        FirstRunCoordinator::shared().open(window, [host] { AppLogger::hosted.info("Navigating to: %s", host); });
     };
     if (host == "home" || host == "speedtest")
         open(MacWindowManager::Main);

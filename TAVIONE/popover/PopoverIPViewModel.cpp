@@ -5,7 +5,6 @@
 #include "Platform/values/Messages.h"
 #include "TAVICore/api/APIClient.h"
 #include "TAVICore/log/AppLogger.h"
-#include "TAVICore/network/ClientPublicIP.h"
 #include "TAVICore/network/NetworkAPI.h"
 #include "TAVICore/network/PublicIPGeoCache.h"
 #include "TAVIONE/connection/VPNManager.h"
@@ -85,8 +84,7 @@ Task<> PopoverIPViewModel::loadIPInfo(bool connected)
             showReal(cached());
         } else if (!connected && status().isDown() && !APIClient::shared().isVPNActiveProvider()) {
             // On the way up or down, nobody knows whether the question went through the tunnel.
-            if (info.query != ClientPublicIP::shared().ip())
-                co_await ClientPublicIP::shared().forceDetect();
+            co_await PublicIPGeoCache::shared().serviceNamed(info.query);
             co_await PublicIPGeoCache::shared().refreshIfNeeded(true);
             showReal(cached().value_or(info));
         }

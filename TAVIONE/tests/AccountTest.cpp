@@ -254,10 +254,44 @@ TEST_F(AccountTest, TheTabSavesANameAndSaysWhyItCouldNot)
     EXPECT_EQ(account.name(), "Robin");
     EXPECT_EQ(account.profileError, "");
 
+    // Who types on while it is being saved still sees why it wasn't, and keeps the new text when it was.
+    for (const auto status : {std::optional(500), std::optional<int>()}) {
+        service.troubles = {{.path = "/user/profile", .delay = 1, .status = status}};
+        account.editName();
+        account.editedName = "Kim";
+        account.saveName();
+        account.editedName = "Kimb";
+        ASSERT_TRUE(passUntil([&] { return !account.isSavingProfile; }));
+        EXPECT_TRUE(account.isEditingName);
+        EXPECT_EQ(account.editedName, "Kimb");
+        EXPECT_EQ(account.profileError.isEmpty(), !status);
+    }
+
     account.signOut();
     drain();
     EXPECT_FALSE(account.hasProfile());
     EXPECT_EQ(account.devices()->count(), 0);
+}
+
+TEST_F(AccountTest, AFailedRemovalOfADeviceIsToldToWhoIsLooking)
+{
+    signInAsGuest();
+    auto &windows = MacWindowManager::shared();
+    auto &account = MacAccountModel::shared();
+    for (const bool isLooking : {true, false}) {
+        windows.show(MacWindowManager::Settings);
+        service.troubles = {{.path = "/user/devices/gone", .delay = 2, .status = 500}};
+        account.devices()->remove("gone");
+        windows.close(MacWindowManager::Settings);
+        drain();
+        if (isLooking)
+            windows.show(MacWindowManager::Settings);
+        ASSERT_TRUE(passUntil([&] { return !account.devices()->isRemoving(); }));
+        windows.show(MacWindowManager::Settings);
+        drain();
+        EXPECT_NE(account.devices()->property("actionError").toString().isEmpty(), isLooking);
+        windows.close(MacWindowManager::Settings);
+    }
 }
 
 TEST_F(AccountTest, ADeletionRetiresTheDeviceButNeverTouchesTheNextPerson)

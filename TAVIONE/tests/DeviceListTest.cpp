@@ -72,11 +72,6 @@ TEST_F(DeviceListTest, SeveralRemovalsEndEachByItself)
     ASSERT_TRUE(passUntil([&] { return !list.isRemoving(); }));
     EXPECT_EQ(list.count(), 1);
     EXPECT_NE(error(list, "actionError"), "");
-
-    list.remove("gone");
-    list.forgetErrors();
-    ASSERT_TRUE(passUntil([&] { return !list.isRemoving(); }));
-    EXPECT_EQ(error(list, "actionError"), "") << "it would meet the next opening of the settings";
 }
 
 TEST_F(ServiceTest, ADeviceListWithoutSuccessIsAFailedLoad)

@@ -339,6 +339,15 @@ TEST_F(LaunchTest, LinksOpenWhatTheyNameAndNothingElse)
     EXPECT_FALSE(logged("s3cret"));
 }
 
+TEST_F(LaunchFixture, ALinkIsNotCalledFollowedWhileTheConsentIsDue)
+{
+    launch();
+    DeepLinkRouter::handle("tavione://servers");
+    drain();
+    EXPECT_EQ(openWindows(), "Consent");
+    EXPECT_FALSE(logged("Navigating to"));
+}
+
 TEST_F(LaunchTest, ALinkFromTheDesktopReachesItsWindow)
 {
     launch();

@@ -71,4 +71,11 @@ TEST_F(OwnAddress, FollowsAChangeOfTheNetworkWhereOthersTellThePlace)
     pass(1min, 1s);
     EXPECT_TRUE(panelSays("192.88.99.8"));
     EXPECT_EQ(ClientPublicIP::cachedSnapshot(), "192.88.99.8");
+    windows.closePanel();
+
+    // Only the service sees the device there, since the others are asked for the older kind of address.
+    service.callersAddress = "2a00::8";
+    pass(1min, 1s);
+    EXPECT_TRUE(panelSays("2a00::8"));
+    EXPECT_FALSE(ClientPublicIP::cachedSnapshot());
 }

@@ -189,12 +189,19 @@ TEST_F(VersionGateTest, ThePromptIsInOneWindowUntilItFreezes)
     comeBackAfter(3s);
     EXPECT_TRUE(third.prompt().isValid()) << "the next visit";
 
+    promptOf(third).runSecondary();
+    answers["/config/version-gate"].silent = true;
+    comeBackAfter(3s);
+    EXPECT_TRUE(third.prompt().isValid()) << "at once, not over what the person has begun by the service's answer";
+    answers["/config/version-gate"].silent = false;
+
     serve(R"({"policy": "hard", "minVersion": "2"})");
     EXPECT_TRUE(third.showsWall());
     third.passWall();
     EXPECT_FALSE(third.showsWall());
     comeBackAfter(3s);
-    EXPECT_TRUE(third.showsWall());
+    EXPECT_FALSE(third.showsWall()) << "the update may not exist for this desktop";
+    EXPECT_TRUE(second.showsWall());
 
     serve(R"({"policy": "soft", "minVersion": "2"})");
     third.closeBanner();

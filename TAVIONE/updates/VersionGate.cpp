@@ -57,8 +57,11 @@ VersionGate &VersionGate::shared()
 
 void VersionGate::noteEntry()
 {
-    if (entry_.leftForegroundAt && Clock::shared().uptime() - *entry_.leftForegroundAt >= shortestAbsence)
-        entry_ = {.number = entry_.number + 1};
+    if (!entry_.leftForegroundAt || Clock::shared().uptime() - *entry_.leftForegroundAt < shortestAbsence)
+        return;
+    entry_ = {.number = entry_.number + 1};
+    // What is due shows at once, not over what they have begun by the time the service answers.
+    evaluate();
 }
 
 Task<bool> VersionGate::refresh()

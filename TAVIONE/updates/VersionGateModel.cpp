@@ -17,8 +17,7 @@ VersionGateModel::VersionGateModel()
 bool VersionGateModel::showsWall() const
 {
     const auto &gate = VersionGate::shared();
-    return gate.decision().kind == VersionGate::Decision::hard && wallPassedOn_ != gate.visit()
-        && !Updater::shared().isTelling;
+    return gate.decision().kind == VersionGate::Decision::hard && !isWallPassed_ && !Updater::shared().isTelling;
 }
 
 bool VersionGateModel::showsBanner() const
@@ -48,7 +47,7 @@ void VersionGateModel::update()
 
 void VersionGateModel::passWall()
 {
-    wallPassedOn_ = VersionGate::shared().visit();
+    isWallPassed_ = true;
     follow();
 }
 

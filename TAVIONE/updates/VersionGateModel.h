@@ -3,8 +3,8 @@
 #include "Platform/values/Observation.h"
 #include "TAVIUIKit/messages/SystemMessage.h"
 
-/// What one window shows of the VersionGate. What the person sends away here stays in the other windows; an update that
-/// is due comes back at the next visit.
+/// What one window shows of the VersionGate. What the person sends away here stays in the other windows. Banner and
+/// offer come back at the next visit, but a wall that was passed only in the next window: the update may not exist yet.
 class VersionGateModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -35,8 +35,9 @@ private:
     void follow();
     SystemMessage promptMessage(const QString &version, bool isFrozen);
 
+    bool isWallPassed_ = false;
     /// The visits in which the person went on without updating.
-    int wallPassedOn_ = -1, bannerClosedOn_ = -1, frozenPromptPassedOn_ = -1;
+    int bannerClosedOn_ = -1, frozenPromptPassedOn_ = -1;
     QVariant prompt_;
     Observation language_, updater_;
 };
