@@ -1,6 +1,7 @@
 // The widget: a small window on the desktop that shows the tunnel and switches it, without the application.
 // `StatusWidget --set on|off` only switches, and needs no display.
 
+#include "Platform/desktop/Application.h"
 #include "Platform/desktop/LoginItem.h"
 #include "Platform/desktop/SingleInstance.h"
 #include "Platform/process/Program.h"
@@ -12,8 +13,6 @@
 #include "StatusWidget/views/VPNWidgetModel.h"
 #include "StatusWidget/views/WidgetWindow.h"
 #include "TAVIUIKit/UIKit.h"
-
-#include <QApplication>
 
 static int setTunnel(int argc, char **argv)
 {
@@ -29,19 +28,6 @@ static int setTunnel(int argc, char **argv)
         QCoreApplication::exit(co_await TunnelSwitch::setAndWait(arguments == "--set on") ? 0 : 1);
     });
     return application.exec();
-}
-
-/// Only on X11, XWayland too, can a window keep its place, and stay below the others and out of the task bar.
-static std::unique_ptr<QApplication> applicationPreferringX11(int &argc, char **argv)
-{
-    constexpr auto variable = "QT_QPA_PLATFORM";
-    const auto given = qgetenv(variable);
-    if (qEnvironmentVariableIsSet("DISPLAY") && (given.isEmpty() || given.startsWith("wayland")))
-        qputenv(variable, "xcb;wayland");
-    auto application = std::make_unique<QApplication>(argc, argv);
-    // The programs that this one starts get the variable as it was.
-    given.isEmpty() ? qunsetenv(variable) : qputenv(variable, given);
-    return application;
 }
 
 /// Starts the application as its launcher does. It stands beside the widget, and in a build folder one door further.

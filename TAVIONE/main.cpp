@@ -1,5 +1,6 @@
 // The application: an icon in the tray, and the windows that it opens.
 
+#include "Platform/desktop/Application.h"
 #include "Platform/desktop/SingleInstance.h"
 #include "Platform/desktop/Tray.h"
 #include "Platform/process/Program.h"
@@ -8,7 +9,6 @@
 #include "TAVIONE/launch/MenuBarIcon.h"
 #include "TAVIONE/launch/Presence.h"
 
-#include <QApplication>
 #include <QIcon>
 #include <QQuickWindow>
 
@@ -20,20 +20,20 @@ int main(int argc, char **argv)
     QApplication::setQuitOnLastWindowClosed(false);
     // By this name a Wayland desktop finds the icon.
     QApplication::setDesktopFileName(facts["brand"][u"Identifier"].toString());
-    const QApplication application(argc, argv);
+    const auto application = applicationPreferringX11(argc, argv);
     QApplication::setWindowIcon(QIcon(":/icon.svg"));
     // Waking a graphics card takes longer than all that our windows draw, and more memory than the rest of the program.
     if (!qEnvironmentVariableIsSet("QT_QUICK_BACKEND"))
         QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
 
-    const auto links = application.arguments().mid(1);
+    const auto links = QCoreApplication::arguments().mid(1);
     const SingleInstance instance(facts["name"].toString());
     if (!instance.isFirst())
         return instance.handOver(links) ? 0 : 1;
 
     const World world;
     const Launch launch;
-    QObject::connect(&launch, &Launch::ended, &application, [] { QCoreApplication::exit(); });
+    QObject::connect(&launch, &Launch::ended, application.get(), [] { QCoreApplication::exit(); });
     QObject::connect(&instance, &SingleInstance::reopened, &launch, [] { Presence::open(); });
     QObject::connect(&instance, &SingleInstance::linksArrived, &launch, Presence::open);
     if (!links.isEmpty())
@@ -44,5 +44,5 @@ int main(int argc, char **argv)
         if (isThere && !icon)
             icon.emplace();
     });
-    return application.exec();
+    return application->exec();
 }

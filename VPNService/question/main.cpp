@@ -1,5 +1,6 @@
 // The VPN service's one question to the person. Reads a PermissionRequest from its input, and succeeds on a yes.
 
+#include "Platform/desktop/Application.h"
 #include "Platform/json/Json.h"
 #include "Platform/process/Program.h"
 #include "Platform/texts/Texts.h"
@@ -7,7 +8,6 @@
 #include "Platform/vpn/VPNMessages.h"
 #include "Platform/world/World.h"
 
-#include <QApplication>
 #include <QBoxLayout>
 #include <QDialog>
 #include <QLabel>
@@ -85,7 +85,7 @@ int main(int argc, char **argv)
 {
     // Nobody would hear the answer.
     prctl(PR_SET_PDEATHSIG, SIGKILL);
-    const QApplication application(argc, argv);
+    const auto application = applicationPreferringX11(argc, argv);
     const World world;
     const auto request = tryDecode<PermissionRequest>(QTextStream(stdin).readAll().toUtf8());
     if (!request)

@@ -1,0 +1,7 @@
+#pragma once
+
+#include <QApplication>
+
+/// The application object of a program with windows: on X11 wherever there is a server for it, XWayland too. Only there
+/// can a window keep its place, come forward when the person asks for it, and wear the desktop's own frame.
+std::unique_ptr<QApplication> applicationPreferringX11(int &argc, char **argv);
