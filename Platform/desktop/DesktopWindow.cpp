@@ -1,6 +1,7 @@
 #include "Platform/desktop/DesktopWindow.h"
 
 #include "Platform/defaults/Defaults.h"
+#include "Platform/desktop/X11.h"
 
 #include <QCloseEvent>
 #include <QGuiApplication>
@@ -15,6 +16,7 @@ DesktopWindow::DesktopWindow(QQmlEngine &engine, const WindowForm &form) : QQuic
     flags.setFlag(Qt::WindowMaximizeButtonHint, form.resizable);
     setFlags(flags);
     setResizeMode(form.size.isEmpty() ? SizeViewToRootObject : SizeRootObjectToView);
+    connect(this, &QQuickWindow::colorChanged, this, &DesktopWindow::colorFrame);
 }
 
 DesktopWindow::~DesktopWindow()
@@ -24,13 +26,26 @@ DesktopWindow::~DesktopWindow()
 
 void DesktopWindow::present()
 {
-    if (!handle())
+    const bool wasOpen = isVisible();
+    if (!handle()) {
         takePlace();
+        create();
+        colorFrame();
+    }
     if (windowStates() & Qt::WindowMinimized)
         setWindowStates(windowStates() & ~Qt::WindowMinimized);
     show();
     raise();
+    // Only a person asks for what is open already.
+    if (wasOpen)
+        X11::bringForward(*this);
     requestActivate();
+}
+
+void DesktopWindow::colorFrame()
+{
+    if (handle())
+        X11::colorFrame(*this, color().lightnessF() < 0.5);
 }
 
 void DesktopWindow::takePlace()

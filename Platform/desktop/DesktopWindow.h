@@ -18,14 +18,14 @@ struct WindowForm {
 };
 
 /// An ordinary window. It appears with present(): in the middle of the screen at first, and always inside its free
-/// area.
+/// area. Its frame is dark or light as its colour is.
 class DesktopWindow : public QQuickView {
     Q_OBJECT
 public:
     DesktopWindow(QQmlEngine &engine, const WindowForm &form);
     ~DesktopWindow() override;
 
-    /// Shows the window, or brings it to the front.
+    /// Shows the window, or brings it to where the person is, and to the front.
     void present();
 
 Q_SIGNALS:
@@ -39,6 +39,7 @@ protected:
 
 private:
     void takePlace();
+    void colorFrame();
     void stayInside();
     void rememberFrame() const;
 

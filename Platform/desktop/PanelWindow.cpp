@@ -10,7 +10,8 @@
 
 PanelWindow::PanelWindow(QQmlEngine &engine) : QQuickView(&engine, nullptr)
 {
-    setFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint);
+    // No tool window: some desktops open those where the program's other windows are.
+    setFlags(Qt::Window | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint);
     connect(qApp, &QGuiApplication::focusWindowChanged, this, &PanelWindow::focusMoved);
 }
 
@@ -20,7 +21,14 @@ static bool isComposited()
     return QGuiApplication::platformName().startsWith("wayland") || X11::managerOf("_NET_WM_CM");
 }
 
-/// A tray stands at the edge of a screen. When the pointer doesn't, its place is unknown too, as on Wayland.
+/// In a Wayland session the pointer is seen only over X11's own windows, and counts as being in the middle.
+static QPoint pointer()
+{
+    return qEnvironmentVariableIsSet("WAYLAND_DISPLAY") ? QGuiApplication::primaryScreen()->geometry().center()
+                                                        : QCursor::pos();
+}
+
+/// A tray stands at the edge of a screen. When the pointer doesn't, the tray's place is unknown.
 static QPoint anchorOf(const QRect &icon, const QScreen &screen)
 {
     if (icon.isValid())
@@ -28,8 +36,8 @@ static QPoint anchorOf(const QRect &icon, const QScreen &screen)
     constexpr int bar = 64;
     const QRect all = screen.geometry();
     const QRect free = screen.availableGeometry();
-    if (!all.adjusted(bar, bar, -bar, -bar).contains(QCursor::pos()))
-        return QCursor::pos();
+    if (!all.adjusted(bar, bar, -bar, -bar).contains(pointer()))
+        return pointer();
     return free.bottom() < all.bottom() ? free.bottomRight() : free.topRight();
 }
 
@@ -54,14 +62,15 @@ void PanelWindow::toggle(const QRect &icon)
         hide();
         return;
     }
-    const auto *at = QGuiApplication::screenAt(icon.isValid() ? icon.center() : QCursor::pos());
+    const auto *at = QGuiApplication::screenAt(icon.isValid() ? icon.center() : pointer());
     const auto &screen = at ? *at : *QWindow::screen();
     hadFocus_ = false;
     setInset(isComposited() ? 12 : 0);
-    X11::addState(*this, "_NET_WM_STATE_SKIP_TASKBAR");
+    X11::keepOffLists(*this);
     setGeometry(place(size(), anchorOf(icon, screen), screen.availableGeometry() + (QMargins() + inset_ / 2)));
     show();
     raise();
+    X11::bringForward(*this);
     requestActivate();
 }
 

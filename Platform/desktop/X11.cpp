@@ -30,11 +30,75 @@ xcb_window_t X11::managerOf(const QByteArray &job)
     return reply ? reply->owner : XCB_WINDOW_NONE;
 }
 
-void X11::addState(const QWindow &window, const QByteArray &state)
+/// Sets a property of 32-bit values, or adds to it.
+static void set(const QWindow &window, const char *property, xcb_atom_t type, std::vector<quint32> values,
+                  xcb_prop_mode_t mode = XCB_PROP_MODE_REPLACE)
+{
+    if (X11::server())
+        xcb_change_property(X11::server(), mode, xcb_window_t(window.winId()), X11::atom(property), type, 32,
+                            quint32(values.size()), values.data());
+}
+
+static void set(const QWindow &window, const char *property, xcb_atom_t type, const QByteArray &text)
+{
+    if (X11::server())
+        xcb_change_property(X11::server(), XCB_PROP_MODE_REPLACE, xcb_window_t(window.winId()), X11::atom(property),
+                            type, 8, quint32(text.size()), text.constData());
+}
+
+void X11::keepOffLists(const QWindow &window)
+{
+    set(
+        window, "_NET_WM_STATE", XCB_ATOM_ATOM,
+        {atom("_NET_WM_STATE_SKIP_TASKBAR"), atom("_NET_WM_STATE_SKIP_PAGER"), atom("_KDE_NET_WM_STATE_SKIP_SWITCHER")},
+        XCB_PROP_MODE_APPEND);
+}
+
+constexpr quint32 allWorkspaces = 0xFFFFFFFF;
+
+void X11::putOnAllWorkspaces(const QWindow &window)
+{
+    set(window, "_NET_WM_DESKTOP", XCB_ATOM_CARDINAL, {allWorkspaces});
+}
+
+void X11::colorFrame(const QWindow &window, bool dark)
+{
+    set(window, "_GTK_THEME_VARIANT", atom("UTF8_STRING"), dark ? "dark" : "light");
+    set(window, "_KDE_NET_WM_COLOR_SCHEME", XCB_ATOM_STRING,
+          dark ? "/usr/share/color-schemes/BreezeDark.colors" : "/usr/share/color-schemes/BreezeLight.colors");
+}
+
+static std::optional<quint32> numberIn(xcb_window_t window, const char *property)
+{
+    const auto request = xcb_get_property(X11::server(), false, window, X11::atom(property), XCB_ATOM_CARDINAL, 0, 1);
+    const Reply<xcb_get_property_reply_t> reply(xcb_get_property_reply(X11::server(), request, nullptr), free);
+    if (!reply || xcb_get_property_value_length(reply.get()) != sizeof(quint32))
+        return {};
+    return *static_cast<quint32 *>(xcb_get_property_value(reply.get()));
+}
+
+void X11::bringForward(const QWindow &window)
 {
     if (!server())
         return;
-    const auto wanted = atom(state);
-    xcb_change_property(server(), XCB_PROP_MODE_APPEND, xcb_window_t(window.winId()), atom("_NET_WM_STATE"),
-                        XCB_ATOM_ATOM, 32, 1, &wanted);
+    const auto id = xcb_window_t(window.winId());
+    const Reply<xcb_get_geometry_reply_t> place(
+        xcb_get_geometry_reply(server(), xcb_get_geometry(server(), id), nullptr), free);
+    if (!place)
+        return;
+    const auto ask = [&](const char *wish, std::array<quint32, 2> values) {
+        xcb_client_message_event_t message{
+            .response_type = XCB_CLIENT_MESSAGE, .format = 32, .window = id, .type = atom(wish)};
+        std::ranges::copy(values, message.data.data32);
+        xcb_send_event(server(), false, place->root,
+                       XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
+                       reinterpret_cast<const char *>(&message));
+    };
+    // Otherwise the desktop would take the person to the window.
+    constexpr quint32 fromThePerson = 2;
+    if (const auto here = numberIn(place->root, "_NET_CURRENT_DESKTOP");
+        here && numberIn(id, "_NET_WM_DESKTOP") != allWorkspaces)
+        ask("_NET_WM_DESKTOP", {*here, fromThePerson});
+    ask("_NET_ACTIVE_WINDOW", {fromThePerson, XCB_TIME_CURRENT_TIME});
+    xcb_flush(server());
 }

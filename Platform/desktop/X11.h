@@ -11,7 +11,14 @@ xcb_connection_t *server();
 xcb_atom_t atom(const QByteArray &name);
 /// The window of the program that does a job on our screen, such as "_NET_SYSTEM_TRAY".
 xcb_window_t managerOf(const QByteArray &job);
-/// Asks for a state such as "_NET_WM_STATE_SKIP_TASKBAR", before the window is shown.
-void addState(const QWindow &window, const QByteArray &state);
+
+/// Keeps a window out of the task bar, the pager and the switcher. Count only before the window is shown.
+void keepOffLists(const QWindow &window);
+void putOnAllWorkspaces(const QWindow &window);
+/// Makes a window's frame dark or light, on GNOME and Plasma.
+void colorFrame(const QWindow &window, bool dark);
+/// Brings a window that is shown to the workspace that the person is on, and before all others. Desktops grant this
+/// only to what the person asks for.
+void bringForward(const QWindow &window);
 
 } // namespace X11

@@ -9,6 +9,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QCursor>
 #include <QDBusConnection>
 #include <QDBusVariant>
 #include <QGuiApplication>
@@ -231,6 +232,24 @@ TEST(PanelWindow, StandsBesideTheIconAndInsideTheFreeArea)
     for (const auto &[icon, corner] : cases)
         EXPECT_EQ(PanelWindow::place(size, icon, free), QRect(corner, size));
     EXPECT_EQ(PanelWindow::place({2000, 900}, {5, 5}, free).topLeft(), QPoint(8, 38));
+}
+
+TEST(PanelWindow, TakesTheCornerWhereThePointerIsUnknown)
+{
+    TestWorld world;
+    QQmlEngine engine;
+    const QRect free = QGuiApplication::primaryScreen()->availableGeometry();
+    QCursor::setPos(free.left() + 20, free.bottom() - 20);
+    for (const bool isWayland : {false, true}) {
+        if (isWayland)
+            qputenv("WAYLAND_DISPLAY", "wayland-0");
+        PanelWindow panel(engine);
+        panel.resize(200, 300);
+        panel.toggle({});
+        const QPoint anchor = isWayland ? free.topRight() : QCursor::pos();
+        EXPECT_EQ(panel.geometry(), PanelWindow::place({200, 300}, anchor, free));
+    }
+    qunsetenv("WAYLAND_DISPLAY");
 }
 
 TEST(PanelWindow, ClosesWithTheFocusAndStaysClosedForThatClick)

@@ -46,8 +46,8 @@ WidgetWindow::WidgetWindow(QQmlEngine &engine) : QQuickView(&engine, nullptr)
     pixels.setAlphaBufferSize(8);
     setFormat(pixels);
     setColor(Qt::transparent);
-    for (const auto *state : {"_NET_WM_STATE_SKIP_TASKBAR", "_NET_WM_STATE_SKIP_PAGER"})
-        X11::addState(*this, state);
+    X11::keepOffLists(*this);
+    X11::putOnAllWorkspaces(*this);
 
     setResizeMode(SizeRootObjectToView);
     setSource(QUrl("qrc:/qml/StatusWidget/VPNWidgetEntryView.qml"));
