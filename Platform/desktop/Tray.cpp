@@ -20,6 +20,9 @@ Tray::Tray() : watcher_(service, QDBusConnection::sessionBus()), announcement_(X
     connect(&watcher_, &QDBusServiceWatcher::serviceOwnerChanged, this, &Tray::look);
     for (const auto *signal : {"StatusNotifierHostRegistered", "StatusNotifierHostUnregistered"})
         QDBusConnection::sessionBus().connect(service, path, service, signal, this, SLOT(look()));
+    constexpr auto screenSaver = "org.gnome.ScreenSaver";
+    QDBusConnection::sessionBus().connect({}, "/org/gnome/ScreenSaver", screenSaver, "ActiveChanged", this,
+                                          SLOT(screenSaverChanged(bool)));
     qApp->installNativeEventFilter(this);
     look();
 }
@@ -32,7 +35,7 @@ void Tray::look()
         xcb_change_window_attributes(X11::server(), x11Tray_, XCB_CW_EVENT_MASK, &itsEnd);
     }
     if (!QDBusConnection::sessionBus().isConnected()) {
-        isThere = x11Tray_ != 0;
+        answer(x11Tray_);
         return;
     }
     auto question = QDBusMessage::createMethodCall(service, path, "org.freedesktop.DBus.Properties", "Get");
@@ -41,8 +44,20 @@ void Tray::look()
     connect(call, &QDBusPendingCallWatcher::finished, this, [this, call] {
         call->deleteLater();
         const QDBusPendingReply<QVariant> reply = *call;
-        isThere = x11Tray_ || (reply.isValid() && reply.value().toBool());
+        answer(x11Tray_ || (reply.isValid() && reply.value().toBool()));
     });
+}
+
+void Tray::answer(bool isSeen)
+{
+    wasSeen_ |= isSeen;
+    isThere = isSeen || (isScreenSaverActive_ && wasSeen_);
+}
+
+void Tray::screenSaverChanged(bool isActive)
+{
+    isScreenSaverActive_ = isActive;
+    look();
 }
 
 bool Tray::nativeEventFilter(const QByteArray &type, void *message, qintptr *)

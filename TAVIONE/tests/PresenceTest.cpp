@@ -16,6 +16,7 @@
 #include <gtest/gtest.h>
 
 #include <QDBusConnection>
+#include <QDBusMessage>
 
 namespace {
 
@@ -100,6 +101,26 @@ TEST_F(PresenceTest, ALateTrayIsWaitedForAndALostOneMissed)
     }
     world.advance(Presence::trayPatience);
     EXPECT_TRUE(windows.hasWindow());
+}
+
+TEST_F(PresenceTest, ATrayIsNotMissedWhileTheScreenIsLocked)
+{
+    const auto lock = [](bool isLocked) {
+        auto signal = QDBusMessage::createSignal("/org/gnome/ScreenSaver", "org.gnome.ScreenSaver", "ActiveChanged");
+        signal << isLocked;
+        QDBusConnection::sessionBus().send(signal);
+        EXPECT_TRUE(waitUntil([&] { return Tray::shared().isThere == isLocked; }));
+    };
+    {
+        const Bar bar;
+    }
+    lock(true);
+    world.advance(60s);
+    EXPECT_FALSE(windows.hasWindow());
+
+    lock(false);
+    world.advance(Presence::trayPatience);
+    EXPECT_TRUE(windows.hasWindow()) << "it hasn't come back";
 }
 
 TEST_F(PresenceTest, ALinkIsPassedOn)
