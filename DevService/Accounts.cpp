@@ -29,7 +29,12 @@ void Accounts::fields(JsonFields &json)
 
 Accounts::Account *Accounts::current(const Call &call)
 {
-    return isOpen(call.token()) ? &accounts_.at(sessions_.at(call.token()).account) : nullptr;
+    const auto token = call.token();
+    if (token.isEmpty())
+        return nullptr;
+    if (!isOpen(token))
+        throw Refusal(401, "UNAUTHORIZED", "This session has ended");
+    return &accounts_.at(sessions_.at(token).account);
 }
 
 Accounts::Account &Accounts::signedIn(const Call &call)

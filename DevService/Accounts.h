@@ -35,7 +35,7 @@ public:
     static constexpr auto tokenLifetime = 24h;
     static constexpr int deviceLimit = 5;
 
-    /// The account that asks, by its token, or none.
+    /// The account that asks, by its token, or none without one. Refuses a token that has ended.
     Account *current(const Call &call);
     /// The same for operations that need one: refuses all others.
     Account &signedIn(const Call &call);
