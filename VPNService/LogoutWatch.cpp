@@ -1,10 +1,8 @@
 #include "VPNService/LogoutWatch.h"
 
-#include "Platform/tasks/Promise.h"
+#include "Platform/tasks/BusCall.h"
 
 #include <QDBusArgument>
-#include <QDBusMessage>
-#include <QDBusPendingCallWatcher>
 
 #include <unistd.h>
 
@@ -18,14 +16,10 @@ constexpr auto properties = "org.freedesktop.DBus.Properties";
 /// The reply's one value; nothing after an error.
 Task<std::optional<QDBusArgument>> ask(QDBusConnection bus, QDBusMessage question, QString signature)
 {
-    const Promise<> answered;
-    const QDBusPendingCallWatcher call(bus.asyncCall(question));
-    QObject::connect(&call, &QDBusPendingCallWatcher::finished, [answered] { answered.finish(); });
-    if (!call.isFinished())
-        co_await answered;
-    if (call.isError() || call.reply().signature() != signature)
+    const auto reply = co_await answerTo(question, bus);
+    if (reply.type() != QDBusMessage::ReplyMessage || reply.signature() != signature)
         co_return std::nullopt;
-    co_return call.reply().arguments().first().value<QDBusArgument>();
+    co_return reply.arguments().first().value<QDBusArgument>();
 }
 
 QStringList ownSessionsIn(const QDBusArgument &list)

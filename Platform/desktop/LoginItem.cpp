@@ -40,10 +40,22 @@ bool LoginItem::isEnabled() const
     return entry && !QString::fromUtf8(*entry).contains(switchedOff);
 }
 
+/// Whether the entry starts this program, in whatever way the person has it do that.
+static bool startsUs(const QString &entry)
+{
+    const auto program = command(QCoreApplication::applicationFilePath()).chopped(1).sliced(1);
+    const QRegularExpression start(R"(^Exec *=(.*[\s"'])?)" + QRegularExpression::escape(program) + R"(([\s"']|$))",
+                                   QRegularExpression::MultilineOption);
+    return entry.contains(start);
+}
+
 bool LoginItem::setEnabled(bool enabled)
 {
     if (!enabled)
         return Files::remove(path());
+    // It may hold what the person has added, such as a delay.
+    if (isEnabled() && startsUs(QString::fromUtf8(*Files::read(path()))))
+        return true;
     const auto entry = QString("[Desktop Entry]\nType=Application\nName=%1\nExec=%2\nIcon=%3\n")
                            .arg(QCoreApplication::applicationName(), command(QCoreApplication::applicationFilePath()),
                                 Program::shared().brandIdentifier);

@@ -102,3 +102,9 @@ void X11::bringForward(const QWindow &window)
     ask("_NET_ACTIVE_WINDOW", {fromThePerson, XCB_TIME_CURRENT_TIME});
     xcb_flush(server());
 }
+
+QString X11::focusedWindow()
+{
+    const auto *window = QGuiApplication::focusWindow();
+    return window && server() ? QString::number(window->winId()) : QString();
+}

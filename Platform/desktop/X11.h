@@ -11,6 +11,8 @@ xcb_connection_t *server();
 xcb_atom_t atom(const QByteArray &name);
 /// The window of the program that does a job on our screen, such as "_NET_SYSTEM_TRAY".
 xcb_window_t managerOf(const QByteArray &job);
+/// The number of our window that has the focus, by which other programs know it; empty without one.
+QString focusedWindow();
 
 /// Keeps a window out of the task bar, the pager and the switcher. Count only before the window is shown.
 void keepOffLists(const QWindow &window);

@@ -1,7 +1,7 @@
 #include "Platform/keychain/DesktopKeychain.h"
 
 #include "Platform/defaults/Defaults.h"
-#include "Platform/tasks/Background.h"
+#include "Platform/keychain/KeyringQuestion.h"
 #include "Platform/time/Clock.h"
 
 #include <libsecret/secret.h>
@@ -101,12 +101,6 @@ QString changesKey(const KeychainItem &item)
 }
 
 } // namespace
-
-DesktopKeychain::~DesktopKeychain()
-{
-    if (prompt_)
-        g_cancellable_cancel(prompt_.get());
-}
 
 Keychain::Answer DesktopKeychain::readSecret(const KeychainItem &item)
 {
@@ -217,26 +211,7 @@ Keychain::Answer DesktopKeychain::askOnWorker(const Call &call, GCancellable *ca
 
 Task<KeychainStatus> DesktopKeychain::askToUnlock()
 {
-    if (!prompt_)
-        prompt_.reset(g_cancellable_new(), g_object_unref);
-    const auto status = co_await runInBackground([cancellable = prompt_] {
-        g_autoptr(GError) error = nullptr;
-        const auto service = openService(cancellable.get(), &error);
-        if (!service) {
-            return g_error_matches(error, G_DBUS_ERROR, G_DBUS_ERROR_SERVICE_UNKNOWN) ? KeychainStatus::Missing
-                                                                                      : KeychainStatus::Unavailable;
-        }
-        g_autoptr(SecretCollection) collection = defaultCollection(service.get(), cancellable.get(), nullptr);
-        if (!collection)
-            collection = secret_collection_create_sync(service.get(), "Login", SECRET_COLLECTION_DEFAULT,
-                                                       SECRET_COLLECTION_CREATE_NONE, cancellable.get(), nullptr);
-        if (!collection)
-            return KeychainStatus::Unavailable;
-        GList locked{collection, nullptr, nullptr};
-        const bool open = !secret_collection_get_locked(collection)
-            || secret_service_unlock_sync(service.get(), &locked, cancellable.get(), nullptr, nullptr) == 1;
-        return open ? KeychainStatus::Done : KeychainStatus::Unavailable;
-    });
+    const auto status = co_await openKeyring(QDBusConnection::sessionBus(), window ? window() : QString());
     silentUntil_ = 0s;
     co_return status;
 }

@@ -8,9 +8,6 @@ typedef struct _SecretService SecretService;
 
 /// The keychain on the secret service that the desktop runs, in the person's default collection.
 class DesktopKeychain : public Keychain {
-public:
-    ~DesktopKeychain() override;
-
 protected:
     Answer readSecret(const KeychainItem &item) override;
     KeychainStatus addSecret(const KeychainItem &item, const QByteArray &secret) override;
@@ -34,6 +31,5 @@ private:
     /// In uptime. A keychain that is asked often costs little while it is locked, or its service hangs.
     Seconds silentUntil_{};
     std::shared_ptr<SecretService> service_;
-    std::shared_ptr<GCancellable> prompt_;
     QThreadPool worker_;
 };

@@ -2,6 +2,7 @@
 
 #include "Platform/defaults/Defaults.h"
 #include "Platform/keychain/DesktopKeychain.h"
+#include "Platform/time/Clock.h"
 #include "Platform/world/World.h"
 
 static constexpr auto removalsKey = "keychain/toRemove";
@@ -80,9 +81,20 @@ bool Keychain::finishRemovals(const KeychainItem &item)
 
 Task<KeychainStatus> Keychain::unlock()
 {
-    if (!unlocking_.isRunning())
-        unlocking_ = tasks_.start(askToUnlock());
-    co_return co_await unlocking_;
+    auto question = question_.lock();
+    if (!question || question->answer.isDone()) {
+        question_ = question = std::make_shared<Question>();
+        question->answer = question->tasks.start(askAndTell());
+    }
+    co_return co_await question->answer;
+}
+
+Task<KeychainStatus> Keychain::askAndTell()
+{
+    const auto answered = qScopeGuard([this] { isAsking = false; });
+    // A keychain that is open answers at once.
+    const Timer waiting = Clock::shared().after(0.5s, [this] { isAsking = true; });
+    co_return co_await askToUnlock();
 }
 
 Task<> Keychain::openFor(KeychainItem item)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/tasks/TaskOwner.h"
+#include "Platform/values/Published.h"
 
 class Defaults;
 
@@ -22,8 +23,11 @@ enum class KeychainStatus {
     AlreadyExists,
     /// Locked, or there is no secret service at all. It may come back at any time.
     Unavailable,
-    /// The desktop has no secret service. Only unlock() tells that apart.
+    // Only unlock() tells these apart from the last:
+    /// The desktop has no secret service.
     Missing,
+    /// There is a keychain, but the desktop offers it to programs only from the person's next login on.
+    AfterLogin,
 };
 
 /// The person's secrets, in the desktop's secret service. Calls are synchronous, because callers need the
@@ -49,10 +53,14 @@ public:
 
     // For the application alone: a tunnel or a widget has nobody to ask.
     /// Call this before a secret is saved. It lets the desktop ask the person for the password of a locked keychain,
-    /// and makes one where there is none. All who wait share one question.
+    /// and makes one where there is none. All who wait share one question, which goes when the last of them gives up.
     Task<KeychainStatus> unlock();
     /// Call this before a secret is read. It unlocks only when we have put that secret there.
     Task<> openFor(KeychainItem item);
+    /// Whether such a question waits for its answer. It may stand behind our windows.
+    Published<bool> isAsking;
+    /// Names the window that the question belongs to, as the desktop knows it.
+    std::function<QString()> window;
 
 protected:
     /// Where all programs that share the item keep what they know of it.
@@ -68,7 +76,11 @@ private:
     /// False when the item is still to be removed.
     bool finishRemovals(const KeychainItem &item);
     KeychainStatus noteHeld(const KeychainItem &item, KeychainStatus written);
+    Task<KeychainStatus> askAndTell();
 
-    Task<KeychainStatus> unlocking_;
-    TaskOwner tasks_;
+    struct Question {
+        Task<KeychainStatus> answer;
+        TaskOwner tasks;
+    };
+    std::weak_ptr<Question> question_;
 };

@@ -2,12 +2,13 @@
 
 #include "Platform/desktop/GnomeSetting.h"
 #include "Platform/process/Program.h"
-#include "Platform/tasks/Promise.h"
+#include "Platform/tasks/BusCall.h"
+#include "Platform/values/Messages.h"
 
-#include <QDBusMessage>
-#include <QDBusPendingCallWatcher>
+#include <QDBusError>
 
 static constexpr auto service = "org.freedesktop.Notifications";
+static constexpr auto path = "/org/freedesktop/Notifications";
 static constexpr auto answerLimit = 10s;
 /// The sign-in and the question for the VPN wait for the permission, and ask for it several times.
 static constexpr auto permissionLimit = 3s;
@@ -28,21 +29,22 @@ static QString settingsProgram()
     return QStandardPaths::findExecutable("gnome-control-center");
 }
 
+BusNotifications::BusNotifications(const QDBusConnection &bus) : bus_(bus)
+{
+    bus_.connect(service, path, service, "ActionInvoked", this, SLOT(noteClick(uint)));
+    bus_.connect(service, path, service, "NotificationClosed", this, SLOT(noteEnd(uint)));
+}
+
 Task<QDBusMessage> BusNotifications::call(Seconds limit, QString method, QVariantList arguments)
 {
-    auto message = QDBusMessage::createMethodCall(service, "/org/freedesktop/Notifications", service, method);
+    auto message = QDBusMessage::createMethodCall(service, path, service, method);
     message.setArguments(arguments);
-    QDBusPendingCallWatcher watcher(bus_.asyncCall(message, int(limit / 1ms)));
-    if (!watcher.isFinished()) {
-        const Promise<> answered;
-        QObject::connect(&watcher, &QDBusPendingCallWatcher::finished, [answered] { answered.finish(); });
-        co_await answered;
-    }
-    if (const auto error = watcher.error().type(); error == QDBusError::NoReply || error == QDBusError::Timeout)
+    const auto reply = co_await answerTo(message, bus_, limit);
+    if (const auto error = QDBusError(reply).type(); error == QDBusError::NoReply || error == QDBusError::Timeout)
         silentUntil_ = Clock::shared().uptime() + restAfterSilence;
-    if (watcher.isError())
-        throw std::runtime_error(watcher.error().message().toStdString());
-    co_return watcher.reply();
+    if (reply.type() != QDBusMessage::ReplyMessage)
+        throw std::runtime_error(reply.errorMessage().toStdString());
+    co_return reply;
 }
 
 Task<NotificationPermission> BusNotifications::permission()
@@ -85,11 +87,29 @@ Task<> BusNotifications::showNow(Notification notification)
     if (capabilities.arguments().value(0).toStringList().contains("body-markup"))
         notification.body = notification.body.toHtmlEscaped();
 
+    // What a click does. The name shows only on desktops that make a button of it.
+    const QStringList actions{"default", QCoreApplication::applicationName()};
     const auto launcher = Program::shared().brandIdentifier;
     const QVariantMap hints{{"desktop-entry", launcher}, {"sound-name", "message-new-instant"}};
     const int usualDuration = -1;
     const auto shown = co_await call(answerLimit, "Notify",
                                      {QCoreApplication::applicationName(), numbers_.value(notification.id), launcher,
-                                      notification.title, notification.body, QStringList(), hints, usualDuration});
+                                      notification.title, notification.body, actions, hints, usualDuration});
     numbers_[notification.id] = shown.arguments().value(0).toUInt();
 }
+
+void BusNotifications::noteClick(uint number)
+{
+    // All programs hear of all clicks.
+    if (!numbers_.key(number).isNull())
+        post(NotificationClicked());
+}
+
+/// One that has left the screen can't be changed there any more: the next is a new one.
+void BusNotifications::noteEnd(uint number)
+{
+    numbers_.removeIf([number](const auto &known) { return known.value() == number; });
+}
+
+// Here, so that it doesn't bring the library's other objects, and with them the windows, into a small program.
+#include "moc_BusNotifications.cpp"

@@ -8,9 +8,10 @@
 
 /// Notifications through the session's notification service. That asks nobody for permission: it is given for as
 /// long as the service answers, unless that is GNOME's and the person has switched ours off in its settings.
-class BusNotifications : public Notifications {
+class BusNotifications : public QObject, public Notifications {
+    Q_OBJECT
 public:
-    explicit BusNotifications(const QDBusConnection &bus = QDBusConnection::sessionBus()) : bus_(bus) {}
+    explicit BusNotifications(const QDBusConnection &bus = QDBusConnection::sessionBus());
 
     Task<NotificationPermission> permission() override;
     Task<bool> requestPermission() override;
@@ -18,12 +19,17 @@ public:
     bool canOpenSettings() const override;
     void openSettings() override;
 
+private Q_SLOTS:
+    void noteClick(uint number);
+    void noteEnd(uint number);
+
 private:
     Task<> showNow(Notification notification);
     Task<QDBusMessage> call(Seconds limit, QString method, QVariantList arguments = {});
 
     QDBusConnection bus_;
-    /// The service's numbers by our ids, and the service's name on the bus: its successor numbers anew.
+    /// The service's numbers by our ids, for those that are open, and the service's name on the bus: its successor
+    /// numbers anew.
     QHash<QString, uint> numbers_;
     QString numberedBy_;
     /// In uptime.

@@ -19,6 +19,9 @@ struct Notification {
     bool operator==(const Notification &) const = default;
 };
 
+/// The person has clicked on one.
+struct NotificationClicked {};
+
 /// The desktop's notifications. A test sees in TestNotifications what was shown.
 class Notifications {
 public:

@@ -1,5 +1,7 @@
 #include "Platform/testing/MemoryKeychain.h"
 
+#include "Platform/tasks/Promise.h"
+
 Keychain::Answer MemoryKeychain::readSecret(const KeychainItem &item)
 {
     if (locked)
@@ -35,6 +37,8 @@ KeychainStatus MemoryKeychain::removeSecret(const KeychainItem &item)
 Task<KeychainStatus> MemoryKeychain::askToUnlock()
 {
     timesAsked += locked;
+    if (locked && ignoresQuestions)
+        co_await Promise<>();
     locked = locked && (refuses || missing);
     if (missing)
         co_return KeychainStatus::Missing;

@@ -10,6 +10,7 @@ public:
     bool missing = false;
     /// What the person says when asked to unlock it, and how often they were.
     bool refuses = false;
+    bool ignoresQuestions = false;
     int timesAsked = 0;
 
 protected:

@@ -4,6 +4,7 @@
 #include "Platform/desktop/Quitting.h"
 #include "Platform/desktop/SingleInstance.h"
 #include "Platform/desktop/SystemDesktop.h"
+#include "Platform/files/Files.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/testing/TestWorld.h"
 
@@ -51,6 +52,24 @@ TEST(LoginItem, IsOnlyRememberedBesideTheVPNServiceOfATrial)
     EXPECT_FALSE(LoginItem().path().startsWith(autostart));
     qunsetenv("VPN_SERVICE_NAME");
     EXPECT_FALSE(LoginItem().isEnabled());
+}
+
+TEST(LoginItem, KeepsWhatThePersonHasAdded)
+{
+    const TestWorld world;
+    auto &item = LoginItem::shared();
+    const auto keeps = [&item](const QByteArray &command, const QByteArray &further = {}) {
+        const auto entry = "[Desktop Entry]\nExec=" + command + '\n' + further;
+        Files::replace(item.path(), entry);
+        EXPECT_TRUE(item.setEnabled(true) && item.isEnabled());
+        return Files::read(item.path()) == entry;
+    };
+    const auto program = QCoreApplication::applicationFilePath().toUtf8();
+    ASSERT_TRUE(item.setEnabled(true));
+    EXPECT_TRUE(keeps('"' + program + '"', "X-GNOME-Autostart-Delay=20\n"));
+    EXPECT_TRUE(keeps("sh -c 'sleep 20; " + program + "'"));
+    EXPECT_FALSE(keeps('"' + program + '"', "Hidden=true\n"));
+    EXPECT_FALSE(keeps("/old" + program)) << "where the program was before an update";
 }
 
 TEST(Desktop, OpensOnlyPagesAndItsOwnLinks)

@@ -1,6 +1,7 @@
 #include "Platform/keychain/Keychain.h"
 
 #include "Platform/files/Files.h"
+#include "Platform/keychain/KeyringQuestion.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/testing/EmptyBus.h"
 #include "Platform/testing/OtherProcess.h"
@@ -8,6 +9,8 @@
 #include "Platform/testing/TestWorld.h"
 
 #include <gtest/gtest.h>
+
+#include <QtDBus>
 
 namespace {
 
@@ -26,6 +29,62 @@ bool run(const std::function<void(Keychain &)> &work)
 {
     return OtherProcess(program(work)).join();
 }
+
+/// A keyring of the desktop, which asks the person before it opens.
+class SecretService : public QDBusVirtualObject {
+public:
+    /// The person answers at once if it is known what; "asked" tells what they were asked.
+    SecretService(QDBusConnection bus, QString keyring, std::optional<QStringList> wallets = {})
+        : bus_(std::move(bus)), keyring_(std::move(keyring)), wallets_(std::move(wallets))
+    {
+        bus_.registerVirtualObject("/", this, QDBusConnection::SubPath);
+        bus_.registerService(name);
+    }
+    ~SecretService() override { bus_.unregisterService(name); }
+
+    std::optional<bool> isDeclined;
+    QString asked;
+
+    QString introspect(const QString &) const override { return {}; }
+    bool handleMessage(const QDBusMessage &call, const QDBusConnection &) override
+    {
+        const auto argument = call.arguments().value(0);
+        const auto reply = [&](const QVariantList &values = {}) { return bus_.send(call.createReply(values)); };
+        const auto path = [](const QString &path) { return QVariant::fromValue(QDBusObjectPath(path)); };
+        if (call.member() == "ReadAlias")
+            return reply({path(keyring_)});
+        if (call.member() == "wallets" && wallets_)
+            return reply({*wallets_});
+        if (call.member() == "Unlock") {
+            wanted_ = "open " + qdbus_cast<QList<QDBusObjectPath>>(argument).value(0).path();
+            return reply({QVariant::fromValue(QList<QDBusObjectPath>()), path("/question")});
+        }
+        if (call.member() == "CreateCollection") {
+            wanted_ = "make " + qdbus_cast<QVariantMap>(argument)["org.freedesktop.Secret.Collection.Label"].toString();
+            return reply({path("/"), path("/question")});
+        }
+        if (call.member() == "Dismiss")
+            asked += " and dismissed";
+        if (call.member() != "Prompt")
+            return false;
+        asked = wanted_ + " above " + argument.toString();
+        reply();
+        if (isDeclined) {
+            // KDE's has a list here where other keyrings name the one that was made.
+            auto signal = QDBusMessage::createSignal("/question", "org.freedesktop.Secret.Prompt", "Completed");
+            const QDBusVariant result(QVariant::fromValue(QList<QDBusObjectPath>()));
+            bus_.send(signal << *isDeclined << QVariant::fromValue(result));
+        }
+        return true;
+    }
+
+private:
+    static constexpr auto name = "org.freedesktop.secrets";
+    QDBusConnection bus_;
+    QString keyring_;
+    std::optional<QStringList> wallets_;
+    QString wanted_;
+};
 
 } // namespace
 
@@ -88,8 +147,6 @@ TEST(KeychainTest, IsUnavailableAtOnceWhenLockedOrGone)
         [](Keychain &keychain) { return keychain.add({"service", "new", "group"}, "secret"); },
         [](Keychain &keychain) { return keychain.save(token, "other"); },
         [](Keychain &keychain) { return keychain.remove({"service", "other", "group"}); },
-        // There is no display to ask the person on.
-        [](Keychain &keychain) { return await(keychain.unlock()); },
     };
     const auto isUnavailable = [](Keychain &keychain, Call call) {
         const QDeadlineTimer limit(1500);
@@ -102,6 +159,8 @@ TEST(KeychainTest, IsUnavailableAtOnceWhenLockedOrGone)
     session.lock();
     for (const auto call : calls)
         EXPECT_TRUE(run([&](Keychain &keychain) { isUnavailable(keychain, call); }));
+    // There is no display to ask the person on.
+    EXPECT_EQ(await(openKeyring(session.bus(), {})), KeychainStatus::Unavailable);
 
     const QTemporaryDir folder;
     const auto hasAsked = folder.filePath("asked");
@@ -120,10 +179,71 @@ TEST(KeychainTest, IsUnavailableAtOnceWhenLockedOrGone)
 
 TEST(KeychainTest, TellsNoneFromALockedOne)
 {
-    const EmptyBus bus;
+    EmptyBus bus;
+    EXPECT_EQ(await(openKeyring(bus.join(), {})), KeychainStatus::Missing);
     qputenv("DBUS_SESSION_BUS_ADDRESS", bus.address().toUtf8());
-    EXPECT_TRUE(run([](Keychain &keychain) {
-        EXPECT_EQ(await(keychain.unlock()), KeychainStatus::Missing);
-        EXPECT_EQ(keychain.read(token).status, KeychainStatus::Unavailable);
-    }));
+    EXPECT_TRUE(run([](Keychain &keychain) { EXPECT_EQ(keychain.read(token).status, KeychainStatus::Unavailable); }));
+}
+
+TEST(KeychainTest, OpensOrMakesWhatTheNextLoginOpensToo)
+{
+    const TestWorld world;
+    EmptyBus bus;
+    const struct {
+        QString keyring;
+        std::optional<QStringList> wallets;
+        bool isDeclined;
+        KeychainStatus status;
+        QString asked;
+    } cases[]{
+        {"/login", {}, false, KeychainStatus::Done, "open /login above 42"},
+        {"/login", {}, true, KeychainStatus::Unavailable, "open /login above 42"},
+        {"/", {}, false, KeychainStatus::Done, "make Login above 42"},
+        {"/", QStringList(), false, KeychainStatus::Done, "make kdewallet above 42"},
+        {"/", QStringList(), true, KeychainStatus::Unavailable, "make kdewallet above 42"},
+        {"/", QStringList("kdewallet"), false, KeychainStatus::AfterLogin, ""},
+    };
+    for (const auto &[keyring, wallets, isDeclined, status, asked] : cases) {
+        SecretService service(bus.join(), keyring, wallets);
+        service.isDeclined = isDeclined;
+        EXPECT_EQ(await(openKeyring(bus.join(), "42")), status);
+        EXPECT_EQ(service.asked, asked);
+    }
+}
+
+TEST(KeychainTest, AQuestionEndsWithItsServiceAndIsTakenBackWhenNobodyWaits)
+{
+    const TestWorld world;
+    EmptyBus bus;
+    std::optional<SecretService> service(std::in_place, bus.join(), "/login");
+    const auto ask = [&] {
+        service->asked.clear();
+        const auto answer = start(openKeyring(bus.join(), {}));
+        EXPECT_TRUE(waitUntil([&] { return !service->asked.isEmpty(); }));
+        return answer;
+    };
+    ask().cancel();
+    EXPECT_TRUE(waitUntil([&] { return service->asked.endsWith("dismissed"); }));
+
+    const auto answer = ask();
+    service.reset();
+    EXPECT_EQ(await(answer), KeychainStatus::Unavailable);
+}
+
+TEST(KeychainTest, AllWhoWaitShareOneQuestion)
+{
+    TestWorld world;
+    world.keychain.locked = world.keychain.ignoresQuestions = true;
+    const auto first = start(world.keychain.unlock()), second = start(world.keychain.unlock());
+    world.advance(1s);
+    first.cancel();
+    settle();
+    EXPECT_TRUE(world.keychain.isAsking);
+    second.cancel();
+    settle();
+    EXPECT_FALSE(world.keychain.isAsking);
+    EXPECT_EQ(world.keychain.timesAsked, 1);
+
+    world.keychain.ignoresQuestions = false;
+    EXPECT_EQ(await(world.keychain.unlock()), KeychainStatus::Done);
 }

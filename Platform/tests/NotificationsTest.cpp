@@ -4,6 +4,7 @@
 #include "Platform/process/Program.h"
 #include "Platform/testing/EmptyBus.h"
 #include "Platform/testing/TestWorld.h"
+#include "Platform/values/Messages.h"
 
 #include <gtest/gtest.h>
 
@@ -26,6 +27,13 @@ public:
     QMap<uint, QString> onScreen;
     std::atomic<bool> hangs = false;
 
+    void click(uint number) { tell("ActionInvoked", {number, "default"}); }
+    void expire(uint number)
+    {
+        onScreen.remove(number);
+        tell("NotificationClosed", {number, 1u});
+    }
+
     QString introspect(const QString &) const override { return {}; }
     bool handleMessage(const QDBusMessage &call, const QDBusConnection &bus) override
     {
@@ -39,11 +47,21 @@ public:
             return false;
         const auto replaces = call.arguments()[1].toUInt();
         const uint number = replaces ? replaces : uint(onScreen.size() + 1);
+        // Plasma changes one that has left the screen only in its history.
+        if (replaces && !onScreen.contains(replaces))
+            return bus.send(call.createReply(number));
         onScreen[number] = call.arguments()[3].toString() + ": " + call.arguments()[4].toString();
         return bus.send(call.createReply(number));
     }
 
 private:
+    void tell(const QString &event, const QVariantList &facts)
+    {
+        auto signal = QDBusMessage::createSignal("/org/freedesktop/Notifications", name, event);
+        signal.setArguments(facts);
+        bus_.send(signal);
+    }
+
     static constexpr auto name = "org.freedesktop.Notifications";
     QDBusConnection bus_;
     QStringList capabilities_;
@@ -70,6 +88,26 @@ TEST(NotificationsTest, TheSameIdReplacesAndTextsStayPlain)
     successor.onScreen[1] = "foreign";
     await(notifications.show({"a", "Again", "a < b"}));
     EXPECT_EQ(successor.onScreen.values(), QStringList({"foreign", "Again: a < b"}));
+}
+
+TEST(NotificationsTest, OneThatHasExpiredComesAnewAndAClickOpensTheProgram)
+{
+    const TestWorld world;
+    EmptyBus bus;
+    BusNotifications notifications(bus.join());
+    Service service(bus.join(), {"actions"});
+    int clicks = 0;
+    const auto clicked = observe<NotificationClicked>([&] { ++clicks; });
+
+    await(notifications.show({"off", "VPN is off", "once"}));
+    service.expire(1);
+    await(notifications.show({"off", "VPN is off", "twice"}));
+    EXPECT_EQ(service.onScreen.values(), QStringList({"VPN is off: twice"}));
+
+    service.click(7);
+    service.click(1);
+    EXPECT_TRUE(waitUntil([&] { return clicks > 0; }));
+    EXPECT_EQ(clicks, 1) << "the other is another program's";
 }
 
 TEST(NotificationsTest, WithoutAServiceNothingIsDenied)

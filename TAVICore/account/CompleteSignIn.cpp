@@ -1,7 +1,6 @@
 #include "TAVICore/account/CompleteSignIn.h"
 
 #include "Platform/defaults/Defaults.h"
-#include "Platform/keychain/Keychain.h"
 #include "Platform/values/EnumTexts.h"
 #include "TAVICore/account/AuthState.h"
 #include "TAVICore/account/CurrentAccount.h"
@@ -87,7 +86,7 @@ const QStringList &textsOf(SignInWay)
 Task<> requireKeychain()
 {
     if (const auto status = co_await Keychain::shared().unlock(); status != KeychainStatus::Done)
-        throw KeychainRefused(status == KeychainStatus::Missing);
+        throw KeychainRefused(status);
 }
 
 std::optional<qint64> lastSignedInUser()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/keychain/Keychain.h"
 #include "Platform/tasks/Task.h"
 #include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/account/SignIn.h"
@@ -11,10 +12,9 @@ const QStringList &textsOf(SignInWay);
 
 /// The keychain stays locked, or doesn't take the session.
 struct KeychainRefused : std::exception, HasReason {
-    explicit KeychainRefused(bool isMissing = false) : isMissing(isMissing) {}
+    explicit KeychainRefused(KeychainStatus status = KeychainStatus::Unavailable) : status(status) {}
 
-    /// The desktop has none at all.
-    bool isMissing;
+    KeychainStatus status;
     const char *what() const noexcept override { return "the keychain did not take the session"; }
     QString reason() const override { return "keychain"; }
 };

@@ -3,6 +3,8 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/desktop/Desktop.h"
 #include "Platform/desktop/Quitting.h"
+#include "Platform/desktop/X11.h"
+#include "Platform/notifications/Notifications.h"
 #include "Platform/process/Program.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/texts/Texts.h"
@@ -59,6 +61,7 @@ void configureCore()
     // Before anything reads a token, as each event does.
     SharedAuthKeychain::setAppPrefix(Program::shared().brandIdentifier);
     LocalizationManager::shared();
+    Keychain::shared().window = X11::focusedWindow;
     Desktop::shared().ownSchemes = {BrandConfig::current().urlScheme, BrandConfig::current().urlSchemeApp};
     VPNEntries::shared().enabled = SignedAPIHosts::shared().enabled;
     installCoreReports();
@@ -162,6 +165,7 @@ void Launch::showInterface()
     shortcuts_ = std::make_unique<Shortcuts>();
     presence_ = std::make_unique<Presence>();
     observations_.push_back(observe<LinkArrived>([](const LinkArrived &it) { DeepLinkRouter::handle(it.link); }));
+    observations_.push_back(observe<NotificationClicked>([] { Presence::open(); }));
     MacQuitCoordinator::shared();
     connect(&Quitting::shared(), &Quitting::decided, this, [this] { tasks_.start(willTerminate()); });
 }

@@ -1,9 +1,19 @@
 #include "TAVIONE/settings/PermissionsModel.h"
 
+#include "Platform/desktop/Desktop.h"
 #include "Platform/vpn/VPNClient.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/notifications/HostedManager.h"
 #include "TAVIONE/notifications/NotificationManager.h"
+
+PermissionsModel::PermissionsModel()
+{
+    const auto returned = [this](bool isActive) {
+        if (isActive)
+            refresh();
+    };
+    focus_ = Desktop::shared().isActive.observe(returned, Published<bool>::SkipFirst);
+}
 
 void PermissionsModel::refresh()
 {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/tasks/TaskOwner.h"
+#include "Platform/values/Observation.h"
 
 #include <QtQml/qqmlregistration.h>
 
@@ -16,7 +17,10 @@ public:
     enum Permission { Unknown, Granted, Refused, Unavailable };
     Q_ENUM(Permission)
 
-    /// Reads both permissions anew. Call it at each showing, since they may have changed elsewhere.
+    PermissionsModel();
+
+    /// Reads both permissions anew. Call it at each showing; a return from another program, which may have changed
+    /// them, is noticed here.
     Q_INVOKABLE void refresh();
     /// Asks for a VPN profile, unless there is one. The request goes on when the settings close.
     Q_INVOKABLE void requestVPNConfiguration();
@@ -36,5 +40,6 @@ private:
     Permission vpn_ = Unknown;
     Permission notifications_ = Unknown;
     bool isRequesting_ = false;
+    Observation focus_;
     TaskOwner tasks_;
 };

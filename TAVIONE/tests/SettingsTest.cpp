@@ -136,6 +136,16 @@ TEST_F(SettingsTest, TheNotificationsRowAsksAnewOrLeadsToTheDesktopsSwitch)
     hands.press(Qt::Key_Return);
     EXPECT_TRUE(waitUntil([&] { return !hands.sees(localized("settings_notification_denied")); }));
     EXPECT_EQ(notifications.settingsOpened, 1);
+
+    const auto comeBackWith = [&](NotificationPermission permission) {
+        world.desktop.isActive = false;
+        notifications.status = permission;
+        world.desktop.isActive = true;
+    };
+    comeBackWith(NotificationPermission::denied);
+    EXPECT_TRUE(hands.waitFor(localized("settings_notification_denied")));
+    comeBackWith(NotificationPermission::authorized);
+    EXPECT_TRUE(waitUntil([&] { return !hands.sees(localized("settings_notification_denied")); }));
 }
 
 TEST_F(SettingsTest, AnUpdateChangesOnlyWhatItHasFetched)

@@ -259,6 +259,28 @@ TEST_F(SignInWindow, ALockedKeychainIsAskedToOpen)
     EXPECT_TRUE(comesIn());
 }
 
+TEST_F(SignInWindow, TheKeychainsQuestionIsToldOfAndAskedAnewAfterACancel)
+{
+    world.keychain.locked = world.keychain.ignoresQuestions = true;
+    open();
+    hands->type("email", ann);
+    hands->press(Qt::Key_Return);
+    EXPECT_TRUE(comesToShow(localized("auth_note_keychain")));
+
+    open();
+    click("auth_guest_title");
+    ASSERT_TRUE(comesToShow(localized("cancel")));
+    EXPECT_TRUE(hands->sees(localized("auth_note_keychain")));
+    click("cancel");
+    expectNoWaitLeft();
+    EXPECT_FALSE(hands->sees(localized("auth_note_keychain")));
+
+    world.keychain.ignoresQuestions = false;
+    click("auth_guest_title");
+    EXPECT_TRUE(comesIn());
+    EXPECT_EQ(world.keychain.timesAsked, 3);
+}
+
 TEST_F(SignInWindow, ASilentServiceEndsInALineAndCanBeLeftEarlier)
 {
     service.troubles = {{.silent = true}};

@@ -49,6 +49,14 @@ static QString textOfStatus(int status, const QString &message, SignInWay door)
     return message.isEmpty() ? localized("error_unknown") : message;
 }
 
+static QString textOfKeychain(KeychainStatus status)
+{
+    if (status == KeychainStatus::Missing)
+        return localized("auth_error_no_keychain");
+    return status == KeychainStatus::AfterLogin ? localized("auth_error_keychain_new")
+                                                : localized("auth_error_keychain");
+}
+
 static bool isOffline(const std::exception_ptr &error)
 {
     const auto transport = errorAs<URLError>(networkCause(error));
@@ -60,7 +68,7 @@ std::optional<QString> authObstacleText(const std::exception_ptr &error)
     if (const auto own = errorAs<DoorError>(error))
         return localized(own->key);
     if (const auto keychain = errorAs<KeychainRefused>(error))
-        return keychain->isMissing ? localized("auth_error_no_keychain") : localized("auth_error_keychain");
+        return textOfKeychain(keychain->status);
     if (AuthTelemetry::isAppleDoorFailure(error))
         return localized("auth_error_apple_unavailable");
     if (!networkCause(error))

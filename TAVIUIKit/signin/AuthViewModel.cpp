@@ -1,5 +1,6 @@
 #include "TAVIUIKit/signin/AuthViewModel.h"
 
+#include "Platform/keychain/Keychain.h"
 #include "Platform/texts/Texts.h"
 #include "Platform/texts/Wording.h"
 #include "TAVICore/account/IdentityProviders.h"
@@ -16,6 +17,7 @@ AuthViewModel::AuthViewModel() : wait_(&AuthWaitProgress::shared())
         wait_->reset();
     connect(wait_, &AuthWaitProgress::changed, this, &AuthViewModel::changed);
     language_ = Texts::shared().language.observe([this](const QString &) { Q_EMIT changed(); });
+    keychain_ = Keychain::shared().isAsking.observe([this](bool) { Q_EMIT changed(); });
 }
 
 AuthViewModel::~AuthViewModel()
@@ -80,6 +82,11 @@ bool AuthViewModel::isAtGoogle() const
 bool AuthViewModel::isLoading() const
 {
     return wait_->state().busy;
+}
+
+QString AuthViewModel::note() const
+{
+    return Keychain::shared().isAsking && !isLoading() ? localized("auth_note_keychain") : QString();
 }
 
 void AuthViewModel::submitDeviceAuth()

@@ -34,6 +34,8 @@ class AuthViewModel : public QObject {
     /// The wait card lies over the doors.
     Q_PROPERTY(bool isLoading READ isLoading NOTIFY changed)
     Q_PROPERTY(QString errorMessage MEMBER errorMessage_ NOTIFY changed)
+    /// Tells of a question that may stand behind the window. The wait card has a line of its own for that.
+    Q_PROPERTY(QString note READ note NOTIFY changed)
 
 public:
     AuthViewModel();
@@ -48,6 +50,7 @@ public:
     bool isAtApple() const;
     bool isAtGoogle() const;
     bool isLoading() const;
+    QString note() const;
 
     Q_INVOKABLE void submitDeviceAuth();
     Q_INVOKABLE void startGoogleFlow();
@@ -70,6 +73,6 @@ private:
     std::optional<SignInWay> door_;
     bool isInBrowser_ = false;
     QString errorMessage_;
-    Observation language_;
+    Observation language_, keychain_;
     DoorAttempt attempt_;
 };

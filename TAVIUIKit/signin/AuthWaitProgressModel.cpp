@@ -1,5 +1,6 @@
 #include "TAVIUIKit/signin/AuthWaitProgressModel.h"
 
+#include "Platform/keychain/Keychain.h"
 #include "Platform/texts/Texts.h"
 #include "TAVIUIKit/display/StepState.h"
 #include "TAVIUIKit/signin/AuthWaitProgress.h"
@@ -55,7 +56,7 @@ double AuthWaitProgressModel::fraction() const
 
 QString AuthWaitProgressModel::note() const
 {
-    return progress().state().note;
+    return Keychain::shared().isAsking ? localized("auth_note_keychain") : progress().state().note;
 }
 
 bool AuthWaitProgressModel::offersCancel() const

@@ -134,13 +134,13 @@ IdentitySignIn identityOptions()
 /// A guest is known by the device's id alone, which can't be a provisional one.
 Task<> requireDeviceId()
 {
-    const auto keychain = co_await Keychain::shared().unlock();
+    const auto status = co_await Keychain::shared().unlock();
     for (const auto &service : std::as_const(AuthHooks::shared().legacyMigrationServices))
         SharedAuthKeychain::migrateFromAppKeychain(service);
     SharedAuthKeychain::getOrCreateDeviceId();
     if (SharedAuthKeychain::isDeviceIdProvisional()) {
         AnomalyReporter::report("device_auth_refused_provisional_id", {{"path", "vm_skip_auth"}});
-        throw KeychainRefused(keychain == KeychainStatus::Missing);
+        throw KeychainRefused(status);
     }
 }
 

@@ -132,9 +132,9 @@ FocusScope {
                 id: failure
                 /// Where it ends. In a small window that is below the edge.
                 readonly property real reach: text ? y + height : 0
-                text: viewModel.errorMessage
+                text: viewModel.errorMessage || viewModel.note
                 style: Label.Callout
-                color: Theme.errorText
+                color: viewModel.errorMessage ? Theme.errorText : Theme.secondaryText
                 Accessible.role: Accessible.AlertMessage
                 onReachChanged: if (text) Qt.callLater(() => area.reveal(failure)) // qmllint disable type
             }

@@ -1,0 +1,102 @@
+#include "Platform/keychain/KeyringQuestion.h"
+
+#include "Platform/tasks/BusCall.h"
+
+#include <QDBusError>
+#include <QDBusObjectPath>
+
+namespace {
+
+constexpr auto service = "org.freedesktop.secrets";
+constexpr auto root = "/org/freedesktop/secrets";
+constexpr auto serviceInterface = "org.freedesktop.Secret.Service";
+constexpr auto promptInterface = "org.freedesktop.Secret.Prompt";
+
+QDBusMessage messageTo(const QString &path, const QString &interface, const QString &method,
+                       const QVariantList &arguments = {})
+{
+    auto message = QDBusMessage::createMethodCall(service, path, interface, method);
+    message.setArguments(arguments);
+    return message;
+}
+
+/// The wallets of KDE's keyring; nothing where the keyring is another.
+Task<std::optional<QStringList>> kdeWallets(QDBusConnection bus)
+{
+    const auto reply = co_await answerTo(messageTo("/modules/kwalletd5", "org.kde.KWallet", "wallets"), bus);
+    if (reply.type() != QDBusMessage::ReplyMessage)
+        co_return std::nullopt;
+    co_return reply.arguments().value(0).toStringList();
+}
+
+QDBusMessage creationOf(const QString &name)
+{
+    const QVariantMap properties{{"org.freedesktop.Secret.Collection.Label", name}};
+    return messageTo(root, serviceInterface, "CreateCollection", {properties, "default"});
+}
+
+QString objectIn(const QDBusMessage &reply, int place)
+{
+    return reply.arguments().value(place).value<QDBusObjectPath>().path();
+}
+
+} // namespace
+
+Task<KeychainStatus> openKeyring(QDBusConnection bus, QString window)
+{
+    const auto known = co_await answerTo(messageTo(root, serviceInterface, "ReadAlias", {"default"}), bus);
+    if (QDBusError(known).type() == QDBusError::ServiceUnknown)
+        co_return KeychainStatus::Missing;
+    if (known.type() != QDBusMessage::ReplyMessage)
+        co_return KeychainStatus::Unavailable;
+
+    QDBusMessage request;
+    if (const QDBusObjectPath keyring(objectIn(known, 0)); keyring.path() != "/") {
+        request = messageTo(root, serviceInterface, "Unlock", {QVariant::fromValue(QList{keyring})});
+    } else {
+        const auto wallets = co_await kdeWallets(bus);
+        // A wallet that was made in this session is offered from the next login on.
+        if (wallets && !wallets->isEmpty())
+            co_return KeychainStatus::AfterLogin;
+        // By these names a login finds the keyring and opens it.
+        request = creationOf(wallets ? "kdewallet" : "Login");
+    }
+    const auto reply = co_await answerTo(request, bus);
+    if (reply.type() != QDBusMessage::ReplyMessage)
+        co_return KeychainStatus::Unavailable;
+    const auto question = objectIn(reply, 1);
+    if (question == "/")
+        co_return KeychainStatus::Done;
+    KeyringQuestion prompt(bus, question);
+    co_return co_await prompt.ask(window) ? KeychainStatus::Done : KeychainStatus::Unavailable;
+}
+
+KeyringQuestion::KeyringQuestion(const QDBusConnection &bus, QString path)
+    : bus_(bus), path_(std::move(path)), service_(service, bus, QDBusServiceWatcher::WatchForUnregistration)
+{
+    bus_.connect(service, path_, promptInterface, "Completed", this, SLOT(noteAnswer(QDBusMessage)));
+    connect(&service_, &QDBusServiceWatcher::serviceUnregistered, this, [this] { answer_.finish(false); });
+}
+
+KeyringQuestion::~KeyringQuestion()
+{
+    if (!answer_.isDone())
+        bus_.send(messageTo(path_, promptInterface, "Dismiss"));
+}
+
+Task<bool> KeyringQuestion::ask(QString window)
+{
+    const auto shown = co_await answerTo(messageTo(path_, promptInterface, "Prompt", {window}), bus_);
+    if (shown.type() != QDBusMessage::ReplyMessage)
+        answer_.finish(false);
+    co_return co_await answer_;
+}
+
+void KeyringQuestion::noteAnswer(const QDBusMessage &answer)
+{
+    const bool isDismissed = answer.arguments().value(0).toBool();
+    answer_.finish(!isDismissed);
+}
+
+// Here, so that it doesn't bring the library's other objects, and with them the windows, into a small program.
+#include "moc_KeyringQuestion.cpp"

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "Platform/keychain/Keychain.h"
+#include "Platform/tasks/Promise.h"
+
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusServiceWatcher>
+
+/// Opens the desktop's keyring, or has one made where there is none; the desktop asks the person for the password. This
+/// speaks to the secret service without libsecret, which can't name the window that the question belongs to, and waits
+/// for ever where a service answers otherwise than GNOME's.
+Task<KeychainStatus> openKeyring(QDBusConnection bus, QString window);
+
+/// One question of the secret service. It is taken back with this object, as far as the service can do that.
+class KeyringQuestion : public QObject {
+    Q_OBJECT
+public:
+    KeyringQuestion(const QDBusConnection &bus, QString path);
+    ~KeyringQuestion() override;
+
+    /// Shows the question, above the window where the desktop can do that. False when the person declines.
+    Task<bool> ask(QString window);
+
+private Q_SLOTS:
+    void noteAnswer(const QDBusMessage &answer);
+
+private:
+    QDBusConnection bus_;
+    QString path_;
+    QDBusServiceWatcher service_;
+    Promise<bool> answer_;
+};
