@@ -253,6 +253,40 @@ TEST_F(ChosenLocation, IsNotBlamedForAProcessOfOursThatDies)
     }
 }
 
+TEST_F(ChosenLocation, OutlivesAProcessOfOursThatDiesInAMove)
+{
+    choose("us-nyc");
+    ASSERT_TRUE(connect());
+    for (const auto die : {&TestVPN::killExtension, &TestVPN::killService}) {
+        SCOPED_TRACE(die == &TestVPN::killExtension);
+        pass(31s, 1s);
+        raised.clear();
+        world.vpn.holdsStarts = true;
+        start(vpn().flow().reconnect("protection_change"));
+        ASSERT_TRUE(passUntil([&] { return !raised.isEmpty(); }));
+        world.vpn.holdsStarts = false;
+        (world.vpn.*die)();
+        expectNothingElseTriedOrBlamed("us-nyc");
+    }
+}
+
+TEST_F(ChosenLocation, OutlivesARestartOfItsNode)
+{
+    choose("us-nyc");
+    ASSERT_TRUE(connect());
+    for (const bool isPortClosed : {false, true}) {
+        SCOPED_TRACE(isPortClosed);
+        pass(31s, 1s);
+        raised.clear();
+        refusing = {"us-nyc"};
+        if (isPortClosed)
+            world.network.names["us-nyc.localhost"] = {QHostAddress("127.0.0.9")};
+        const Timer back = Clock::shared().after(0.5s, [&] { refusing.clear(); });
+        world.vpn.drop(VPNError("ZuriruExt", -1, "Fell"));
+        expectNothingElseTriedOrBlamed("us-nyc");
+    }
+}
+
 TEST_F(ChosenLocation, OutlivesAChangeOfTheNetworkThatTakesAFewSeconds)
 {
     choose("us-nyc");
@@ -350,6 +384,17 @@ TEST_F(ChosenLocation, ItsMaintenanceMovesTheTunnelElsewhere)
     switchInWidget(true);
     pass(10s);
     EXPECT_EQ(raised, QStringList{"nl-ams"});
+}
+
+TEST_F(ChosenLocation, ItsFailureLeadsToNoneInMaintenanceWhileThereAreOthers)
+{
+    close("nl-ams");
+    close("de-fra");
+    choose("us-nyc");
+    refusing = {"us-nyc"};
+    press();
+    ASSERT_TRUE(passUntilShown(VPNStatus::connected));
+    EXPECT_EQ(raised, (QStringList{"us-nyc", Catalogue::late}));
 }
 
 TEST_F(ChosenLocation, OnceDroppedItsMaintenanceCutsNoTunnelElsewhere)

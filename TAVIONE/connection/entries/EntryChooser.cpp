@@ -166,7 +166,8 @@ EntryWalk::Circumstances EntryChooser::circumstances(const VPNEntriesBlock &bloc
     known.goodAt = entries.goodSavedAt(memory);
     known.remembered = known.goodAt.keys();
     known.relayTtl = ClientPolicy::value("relaySuccessTtlH") * 3600;
-    if (recovery.drops.isAutoReconnectInProgress())
+    // A press tries the direct way anew.
+    if (recovery.drops.wasConnected)
         known.directFailed = entries.recentlyDirectFailed(memory);
     return known;
 }

@@ -58,9 +58,15 @@ EntryWalk::Circumstances EntryScout::circumstances(const VPNEntriesBlock &block,
 {
     const auto &entries = VPNEntries::shared();
     const auto &locations = VPNLocationService::shared();
+    auto failedAt = entries.recentlyFailedAt();
+    // What the service has closed is left for when all else fails.
+    for (const auto &entry : block.entries) {
+        if (locations.isOutOfService(entry.group))
+            failedAt[entry.id] = Clock::shared().now();
+    }
     return {.group = locations.explicitSelection(),
             .home = block.assigned ? block.assigned->group : std::nullopt,
-            .failedAt = entries.recentlyFailedAt(),
+            .failedAt = failedAt,
             .failedH3 = entries.recentlyFailedH3(),
             .failedRelay = entries.recentlyFailedRelay(),
             .net = net,

@@ -239,6 +239,11 @@ bool VPNLocationService::isUsable(const QString &group) const
     });
 }
 
+bool VPNLocationService::isOutOfService(const Group &group) const
+{
+    return location(group) && !isUsable(*group);
+}
+
 void VPNLocationService::sanitizeSelection()
 {
     if (locations_.isEmpty() || !selectedGroup_.get())
@@ -269,17 +274,11 @@ void VPNLocationService::sanitizeSelection()
     // A walk may have left that location long ago.
     const auto &vpn = VPNManager::shared();
     if (vpn.flow().followsAccount() && vpn.entries().currentGroup().value_or(selected) == selected)
-        tasks_.start(moveTunnel(selected));
+        tasks_.start(moveTunnel());
 }
 
-Task<> VPNLocationService::moveTunnel(QString closedGroup)
+Task<> VPNLocationService::moveTunnel()
 {
-    // The stored entries still lead there, and a walk begins with those that have carried.
-    auto &entries = VPNEntries::shared();
-    for (const auto &entry : entries.storedBlock().value_or(VPNEntriesBlock()).entries) {
-        if (entry.group == closedGroup)
-            entries.markFailed(entry.id, {});
-    }
     auto &manager = VPNManager::shared();
     if (!manager.status->isActive())
         co_return manager.entries().pointAtChosenLocation();

@@ -61,6 +61,8 @@ public:
     /// The host's group as reports name it; "unknown" or "list_empty" when it has none.
     QString groupLabel(const std::optional<QString> &host) const;
     bool isSelectable(const Group &group) const;
+    /// Whether the list has closed the location for everybody, not only for this person or this program.
+    bool isOutOfService(const Group &group) const;
 
     // What the screens show of the list.
     std::optional<QString> displayName(const Group &group) const;
@@ -128,7 +130,7 @@ private:
     void revertSelection(const QString &reason);
     bool isUsable(const QString &group) const;
     void sanitizeSelection();
-    Task<> moveTunnel(QString closedGroup);
+    Task<> moveTunnel();
     std::optional<qint64> firstServerId(const Group &group) const;
     Task<VPNLocationSelectResponse> tellService(Group group) const;
     std::optional<QString> takeBackIfRefused(const std::exception_ptr &error);

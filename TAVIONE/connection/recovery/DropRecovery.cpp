@@ -131,6 +131,23 @@ void DropRecovery::handleUnexpectedDisconnect()
     }
 }
 
+void DropRecovery::attemptFailed()
+{
+    // An entry may itself be what kills the extension.
+    if (hasLostProcess())
+        manager_.entries().repeatStepOnce();
+    else if (!isEntryToBlame())
+        manager_.entries().repeatStep();
+    handleUnexpectedDisconnect();
+}
+
+/// Whether the latest attempt tells something of its entry. A dead process doesn't, nor does the first attempt, which
+/// may have met a node that restarts, unless it hung.
+bool DropRecovery::isEntryToBlame() const
+{
+    return !hasLostProcess() && (attempts_ > 1 || manager_.recovery().burst.cut);
+}
+
 void DropRecovery::trackFirstDrop() const
 {
     if (attempts_ == 0)
@@ -194,7 +211,7 @@ Task<bool> DropRecovery::attempt()
     }
     const bool isTried = isRaisedOnDemand() || (manager_.status->isDown() && co_await connect());
     co_await until(manager_.status, &VPNStatus::isDown);
-    co_return !co_await isCancelled() && co_await look(isTried && !hasLostProcess());
+    co_return !co_await isCancelled() && co_await look(isTried && isEntryToBlame());
 }
 
 /// Looks whether the node answers, so that the next attempt leaves one that doesn't. Where the latest attempt has
@@ -202,7 +219,12 @@ Task<bool> DropRecovery::attempt()
 Task<bool> DropRecovery::look(bool hasFailed)
 {
     auto &entries = manager_.entries();
-    const auto verdict = co_await entries.node.downNodeVerdict();
+    const auto begun = Clock::shared().uptime();
+    auto verdict = co_await entries.node.downNodeVerdict();
+    // A node that restarts refuses for a moment.
+    while (!hasFailed && verdict.kind == RecoveryVerdict::moveTo && Clock::shared().uptime() - begun < 2s
+           && co_await sleep(0.5s))
+        verdict = co_await entries.node.downNodeVerdict();
     if (co_await isCancelled())
         co_return false;
     const bool wasSilent = std::exchange(entries.trial.isNetworkSilent, verdict.kind == RecoveryVerdict::blocked);

@@ -19,6 +19,8 @@ public:
 
     /// Starts recovering from a drop, or lets a running attempt carry on. Set the status to disconnected first.
     void handleUnexpectedDisconnect();
+    /// Goes on after an attempt that nobody has cut short.
+    void attemptFailed();
     /// Recovers anew when a tunnel that should be up is down.
     void resume(const char *logText);
     /// Raises a tunnel that is down by our own doing, whatever the switch for drops says.
@@ -39,6 +41,7 @@ private:
     void waitForNetwork(const char *logText);
     Task<bool> attempt();
     Task<bool> look(bool hasFailed);
+    bool isEntryToBlame() const;
     bool hasLostProcess() const;
     bool leaveEntry(const QString &why);
     void moveTo(const VPNEndpoint &endpoint);

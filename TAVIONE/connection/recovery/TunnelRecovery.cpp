@@ -356,7 +356,7 @@ void TunnelRecovery::attemptFailed(const QString &endedAs)
     if (burst.connectAttemptNumber == 0 || endsForGood(isTunnelsEnd) || burst.cut)
         return;
     if (drops.wasConnected)
-        return drops.handleUnexpectedDisconnect();
+        return drops.attemptFailed();
 
     // A connect that threw has not tried its entry.
     const bool isOffline = NetworkWait::hasNoPath();
@@ -443,7 +443,7 @@ Task<bool> TunnelRecovery::handleConnectFailure(int generation)
     else if (storedPersonalConfig() && !manager_.channel().isOnBundledServiceAccount())
         co_await retryWithFreshConfig(generation);
     else
-        co_return co_await retryOnReachableNode(generation);
+        co_await retryOnReachableNode(generation);
     co_return true;
 }
 
@@ -478,21 +478,21 @@ Task<> TunnelRecovery::retryWithFreshConfig(int generation)
     co_await connectAgain();
 }
 
-Task<bool> TunnelRecovery::retryOnReachableNode(int generation)
+Task<> TunnelRecovery::retryOnReachableNode(int generation)
 {
     AppLogger::vpn.info("Connect failed — probing for a reachable node (bootstrap path: no personal config)");
     const auto endpoint = co_await EndpointResolver::shared().resolve();
     if (!mayFollowUp(generation))
-        co_return true;
-    if (!endpoint) {
+        co_return;
+    if (endpoint) {
+        manager_.entries().node.replaceBy(*endpoint);
+        ConnectReporter::reportFailover("found", endpoint->domain);
+    } else {
+        // The service may still name one, or the way over a relay.
         AppLogger::vpn.error("No reachable node found — every candidate is blocked or down");
         ConnectReporter::reportFailover("none", {});
-        co_return false;
     }
-    manager_.entries().node.replaceBy(*endpoint);
-    ConnectReporter::reportFailover("found", endpoint->domain);
     co_await connectAgain();
-    co_return true;
 }
 
 Task<bool> TunnelRecovery::connectAgain()

@@ -85,7 +85,7 @@ private:
     Task<bool> handleConnectFailure(int generation);
     Task<> retryOnNextEntry(int generation);
     Task<> retryWithFreshConfig(int generation);
-    Task<bool> retryOnReachableNode(int generation);
+    Task<> retryOnReachableNode(int generation);
     Task<bool> connectAgain();
     bool mayFollowUp(int generation);
     void burstStalled();
