@@ -279,6 +279,49 @@ TEST_F(Channel, DoesNotTakeThePlaceOfATunnelThatThePersonSwitchedOff)
     }
 }
 
+TEST_F(Channel, TriedInVainGivesThePersonsOwnTunnelBackUnlessTheySwitchedOff)
+{
+    ASSERT_TRUE(connect());
+    storePersonalConfig(appGroupZuriruConfig());
+    const auto node = vpn().lastAppliedZuriruHost();
+    service.troubles = {{.silent = true}};
+    world.vpn.onStart = [this, rise = world.vpn.onStart](TestVPN::Start start) -> Task<> {
+        world.vpn.holdsStarts = isServiceAccountConfig(start.profile.configuration["config"]);
+        co_await rise(start);
+    };
+    const auto repair = []() -> Task<> { co_await VPNRepairService::run(VPNRepairService::RepairSource::settings); };
+    const auto signIn = []() -> Task<> {
+        APIClient::shared().clearAuthToken();
+        co_await AuthPreflight::prepare();
+    };
+    const auto signInQuietly = []() -> Task<> { co_await RestrictedAreaBootstrap::raiseServiceChannel(30s); };
+    struct Case {
+        std::function<Task<>()> seek;
+        enum { goesOn, cancels, switchesOff } person;
+    };
+    for (const auto &[seek, person] :
+         {Case{repair, Case::goesOn}, Case{signIn, Case::goesOn}, Case{signIn, Case::cancels},
+          Case{signInQuietly, Case::goesOn}, Case{signInQuietly, Case::cancels}, Case{repair, Case::switchesOff}}) {
+        pass(31s, 1s);
+        ASSERT_TRUE(isUpOnPersonal());
+        const auto seeking = start(seek());
+        ASSERT_TRUE(passUntil([&] { return world.vpn.holdsStarts; }));
+        pass(3s);
+        if (person == Case::cancels)
+            seeking.cancel();
+        if (person == Case::switchesOff) {
+            vpn().disconnect(true);
+            pass(100s, 1s);
+            expectNothingLeft();
+            continue;
+        }
+        ASSERT_TRUE(passUntil([&] { return isUpOnPersonal(); }, person == Case::cancels ? 20s : 40s));
+        EXPECT_EQ(vpn().lastAppliedZuriruHost(), node);
+        ASSERT_TRUE(passUntil([&] { return seeking.isDone(); }));
+        EXPECT_TRUE(isUpOnPersonal() && world.vpn.profiles().first().isOnDemandEnabled);
+    }
+}
+
 TEST_F(Channel, IsKnownByItsMarksAfterARestartThoughTheFileHasMovedOn)
 {
     ASSERT_TRUE(connect());

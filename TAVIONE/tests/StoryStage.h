@@ -76,8 +76,8 @@ protected:
         world.vpn.makeProvider = [](TunnelHost &host) { return std::make_unique<PacketZuriruProvider>(host); };
         engine.hangs = [this] {
             const auto trouble = nodes.value(engine.node());
-            return trouble.kind == Node::hangs || (trouble.kind == Node::fails && engine.age() < trouble.after)
-                || (!hasUplink && routerSwallows);
+            return holdsStarts || trouble.kind == Node::hangs
+                || (trouble.kind == Node::fails && engine.age() < trouble.after) || (!hasUplink && routerSwallows);
         };
         const auto &brand = BrandConfig::current();
         world.vpn.add(
@@ -141,12 +141,18 @@ protected:
             troubles << Trouble{.direct = true, .silent = true};
         else if (serviceIs == Service::slow)
             troubles << Trouble{.delay = 4};
+        if (!restartingNode.isEmpty())
+            troubles << Trouble{.host = restartingNode, .engine = EngineTrouble::fail};
         engine.resume();
     }
 
     WatchedEngine engine;
     /// The nodes that are in trouble, by their names. All of them still answer a probe.
     QMap<QString, NodeTrouble> nodes;
+    /// Has dropped its tunnels, and refuses new ones.
+    QString restartingNode;
+    /// Lets every start hang, so that something can happen in its middle.
+    bool holdsStarts = false;
     bool hasUplink = true;
     /// Without its uplink the router lets a tunnel's start hang, instead of refusing it.
     bool routerSwallows = false;

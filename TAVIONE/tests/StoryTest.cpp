@@ -23,6 +23,7 @@
 #include "TAVIONE/configurations/ConfigImport.h"
 #include "TAVIONE/configurations/ConfigsViewModel.h"
 #include "TAVIONE/connection/channel/ServiceChannel.h"
+#include "TAVIONE/connection/flow/ConnectFlow.h"
 #include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/connection/restricted/RestrictedNetworkDetector.h"
@@ -30,6 +31,7 @@
 #include "TAVIONE/popover/ConnectToggle.h"
 #include "TAVIONE/popover/ConnectionModel.h"
 #include "TAVIONE/protection/DNSProtectionModel.h"
+#include "TAVIONE/settings/Maintenance.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/signin/SignOut.h"
 #include "TAVIONE/tests/StoryStage.h"
@@ -137,8 +139,10 @@ private:
         QList persons{&Story::pressSwitch, &Story::pressWidget,      &Story::pick,
                       &Story::pick,        &Story::changeProtection, &Story::toggleReconnecting};
         QList others{&Story::spoilNode,          &Story::spoilNode,          &Story::killProcess,
-                     &Story::moveToOtherNetwork, &Story::moveToOtherNetwork, &Story::closeLocation};
+                     &Story::moveToOtherNetwork, &Story::moveToOtherNetwork, &Story::closeLocation,
+                     &Story::killInReconnect,    &Story::restartNode};
         if (!isMild_) {
+            persons << &Story::repair;
             persons << &Story::pressSwitch << &Story::changeAccount << &Story::comeBack;
             others << &Story::spoilService << &Story::changeNetwork << &Story::changeNetwork;
         }
@@ -244,6 +248,17 @@ private:
     {
         note("comes back to the application");
         post(AppDidBecomeActive{});
+    }
+
+    /// The service is silent, and where the channel doesn't rise either, all that remains is what was there before.
+    void repair()
+    {
+        if (wish_ != Wish::on || shown() != VPNStatus::connected || isOnChannel())
+            return;
+        serviceIs = oneOf({Service::blocked, Service::down});
+        nodes[Catalogue::address] = {oneOf({Node::hangs, Node::fails, Node::drops})};
+        note("has a silent service repaired");
+        Maintenance::shared().repair();
     }
 
     void changeAccount()
@@ -354,6 +369,28 @@ private:
         kill(isService ? &TestVPN::killService : &TestVPN::killExtension);
     }
 
+    void killInReconnect()
+    {
+        if (shown() != VPNStatus::connected || isOnChannel())
+            return;
+        note("the application reconnects");
+        holdsStarts = true;
+        start(vpn().flow().reconnect("story"));
+        for (int looks = 0; looks < 12 && (isTunnelUp() || engine.document.isEmpty()); ++looks)
+            wait(0.25s);
+        holdsStarts = false;
+        killProcess();
+    }
+
+    void restartNode()
+    {
+        if (!isTunnelUp())
+            return;
+        note(engine.node() + " restarts");
+        restartingNode = engine.node();
+        restart_ = Clock::shared().after(0.5s, [this] { restartingNode.clear(); });
+    }
+
     // What is remembered of it.
 
     void wish(Wish wish)
@@ -362,6 +399,7 @@ private:
         wishedAt_ = now();
         wasFulfilled_ = false;
         hadTrouble_ = false;
+        isShortOutage_ = false;
         // What told of an earlier failure is closed, or it would pass for word of the next.
         vpn().showConnectFailedSheet = false;
         vpn().showPersonalConfigSheet = false;
@@ -571,7 +609,7 @@ private:
     /// The VPN was switched on with a friend's configurations.
     bool isOnFriends_ = false;
     QString friendsSource_, friendsToken_;
-    Timer uplink_;
+    Timer uplink_, restart_;
 };
 
 auto seeds()

@@ -9,6 +9,7 @@
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/channel/ServiceChannel.h"
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
+#include "TAVIONE/connection/restricted/DisplacedTunnel.h"
 
 Task<bool> RestrictedAreaBootstrap::raiseServiceChannel(Seconds within)
 {
@@ -17,6 +18,7 @@ Task<bool> RestrictedAreaBootstrap::raiseServiceChannel(Seconds within)
         reportChannelUp();
         co_return true;
     }
+    const DisplacedTunnel own;
     const int userOffCount = manager.userOffCount();
     if (manager.status.get() != VPNStatus::disconnected) {
         AppLogger::vpn.info("RestrictedAreaBootstrap: lowering current tunnel before raising the service channel");
@@ -48,6 +50,7 @@ Task<bool> RestrictedAreaBootstrap::raiseServiceChannel(Seconds within)
     }
     AppLogger::vpn.error("RestrictedAreaBootstrap: not .connected within %lds after %ld attempt(s)",
                          qint64(within / 1s), attempts);
+    co_await own.bringBack();
     co_return false;
 }
 

@@ -11,6 +11,7 @@
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/restricted/DisplacedTunnel.h"
 #include "TAVIONE/connection/restricted/RestrictedAreaBootstrap.h"
 #include "TAVIONE/shell/CachedUserRole.h"
 
@@ -46,8 +47,8 @@ Task<bool> RestrictedAreaInitController::runConnect(int timeoutSeconds, bool for
 
 Task<bool> RestrictedAreaInitController::raise(int ceiling, bool isForced)
 {
-    auto &manager = VPNManager::shared();
-    const bool wasUp = !isForced && manager.status.get() == VPNStatus::connected;
+    const DisplacedTunnel own;
+    const bool wasUp = !isForced && VPNManager::shared().status.get() == VPNStatus::connected;
     const bool isUp = wasUp || (co_await beginConnect(isForced) && co_await waitForTunnel(ceiling, isForced));
     if (isUp) {
         state_.completedSteps << localized("init_step_vpn_connected");
@@ -59,7 +60,7 @@ Task<bool> RestrictedAreaInitController::raise(int ceiling, bool isForced)
     if (co_await isCancelled()) {
         AppLogger::vpn.info("RestrictedAreaInit: bring-up cancelled by the person — lowering and going quiet");
         if (!wasUp)
-            co_await RestrictedAreaBootstrap::lowerTunnel();
+            co_await own.bringBack();
         setPhase(Phase::idle);
         co_return false;
     }
@@ -70,7 +71,7 @@ Task<bool> RestrictedAreaInitController::raise(int ceiling, bool isForced)
     AppLogger::vpn.error("RestrictedAreaInit: VPN did not reach .connected within %lds", ceiling);
     // Nobody waits any more for the attempts that may still follow.
     if (isForced)
-        co_await RestrictedAreaBootstrap::lowerTunnel();
+        co_await own.bringBack();
     fail();
     co_return false;
 }

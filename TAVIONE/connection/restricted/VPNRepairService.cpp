@@ -4,6 +4,7 @@
 #include "Platform/values/EnumTexts.h"
 #include "Platform/values/Until.h"
 #include "Platform/world/World.h"
+#include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/account/SilentSignIn.h"
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/events/AnomalyReporter.h"
@@ -11,7 +12,6 @@
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/channel/ServiceChannel.h"
 #include "TAVIONE/connection/restricted/AuthPreflight.h"
-#include "TAVIONE/connection/restricted/RestrictedAreaBootstrap.h"
 #include "TAVIONE/connection/restricted/RestrictedAreaInitController.h"
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/telemetry/AnalyticsService.h"
@@ -22,19 +22,12 @@ const QStringList &textsOf(VPNRepairService::RepairSource)
     return texts;
 }
 
-static Task<bool> raiseChannel(int userOffCount)
+static Task<bool> raiseChannel()
 {
-    auto &manager = VPNManager::shared();
-    if (manager.status->isActive()) {
-        co_await RestrictedAreaBootstrap::lowerTunnel();
-        co_await sleep(2s);
-    }
-    if (manager.userOffCount() != userOffCount)
-        co_return false;
     auto &controller = RestrictedAreaInitController::shared();
-    co_await controller.runConnect(30, true, {RestrictedRegionReason::subscriptionRecovery});
-    // The answer is not the last word: the person's own tunnel may be on its way in the channel's place.
-    const bool isUp = co_await manager.waitForStatus(VPNStatus::connected, 30s);
+    // The person's own tunnel may be on its way in the channel's place.
+    const bool isUp = co_await controller.runConnect(30, true, {RestrictedRegionReason::subscriptionRecovery})
+        && co_await VPNManager::shared().waitForStatus(VPNStatus::connected, 30s);
     AnalyticsService::logRepairConnection(isUp ? "success" : "failed", false);
     if (!isUp) {
         controller.authRetryFailed();
@@ -79,11 +72,12 @@ static Task<VPNRepairService::RepairOutcome> repair()
     using enum VPNRepairService::RepairOutcome;
     const auto &manager = VPNManager::shared();
     const int userOffCount = manager.userOffCount();
+    const AccountEpoch asked;
     co_await ServiceChannelGate::allowsForSession();
-    if (manager.userOffCount() != userOffCount)
+    if (manager.userOffCount() != userOffCount || !asked.isCurrent())
         co_return failedToConnect;
     const bool raisesChannel = ServiceChannelGate::allows(ServiceChannelGate::Purpose::repairButton);
-    if (!co_await (raisesChannel ? raiseChannel(userOffCount) : findWayWithoutChannel()))
+    if (!co_await (raisesChannel ? raiseChannel() : findWayWithoutChannel()))
         co_return failedToConnect;
     const bool isOnChannel = raisesChannel || (manager.status->isActive() && manager.isOnServiceChannel());
     if (!KeychainHelper::shared().getUserInfo())

@@ -1,0 +1,42 @@
+#include "TAVIONE/connection/restricted/DisplacedTunnel.h"
+
+#include "TAVICore/account/CompleteSignIn.h"
+#include "TAVICore/tunnel/TunnelConfigFile.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/channel/ServiceChannel.h"
+#include "TAVIONE/connection/entries/EntryChooser.h"
+#include "TAVIONE/connection/recovery/TunnelRecovery.h"
+#include "TAVIONE/connection/restricted/RestrictedAreaBootstrap.h"
+
+/// A service channel that is up from an earlier try stands for the person's tunnel, if they have a configuration.
+static bool hasOwnTunnel()
+{
+    const auto &manager = VPNManager::shared();
+    return manager.recovery().drops.wasConnected
+        && (!manager.isOnServiceChannel() || manager.channel().personalConfig());
+}
+
+DisplacedTunnel::DisplacedTunnel()
+    : wasThere_(hasOwnTunnel()), userOffCount_(VPNManager::shared().userOffCount()), user_(lastSignedInUser())
+{
+}
+
+bool DisplacedTunnel::isStillWished() const
+{
+    return VPNManager::shared().userOffCount() == userOffCount_;
+}
+
+Task<> DisplacedTunnel::bringBack() const
+{
+    if (!isStillWished())
+        co_return;
+    co_await RestrictedAreaBootstrap::lowerTunnel();
+    if (!wasThere_ || !isStillWished() || lastSignedInUser() != user_)
+        co_return;
+    auto &manager = VPNManager::shared();
+    // The recovery raises no channel again, and asks the person's own node how it is.
+    co_await manager.channel().closeServiceChannel("raised_in_vain");
+    manager.entries().node.noteApplied(appGroupZuriruConfig());
+    manager.entries().pointAtChosenLocation();
+    manager.recovery().drops.bringBack("The service channel was in vain — raising the person's own tunnel again");
+}
