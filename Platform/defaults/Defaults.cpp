@@ -1,6 +1,5 @@
 #include "Platform/defaults/Defaults.h"
 
-#include "Platform/files/Files.h"
 #include "Platform/process/Program.h"
 #include "Platform/world/World.h"
 
@@ -21,12 +20,8 @@ Defaults &DefaultsSuites::open(const QString &name)
     const auto known = suites_.find(name);
     if (known != suites_.end())
         return known->second;
-    QString file = ":memory:";
-    if (place_ == OnDisk) {
-        const auto folder = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/" + name;
-        Files::makeFolder(folder);
-        file = folder + "/defaults.sqlite";
-    }
+    const auto folder = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/" + name;
+    const QString file = place_ == OnDisk ? folder + "/defaults.sqlite" : ":memory:";
     return suites_.try_emplace(name, file, [this] { isRefused = true; }).first->second;
 }
 
@@ -44,9 +39,10 @@ Defaults::Defaults(const QString &file, std::function<void()> refused) : file_(f
 
 Defaults::~Defaults()
 {
+    if (unsaved_.isEmpty() || !file_.lock())
+        return;
     dropOutdated();
-    if (!unsaved_.isEmpty() && file_.lock())
-        file_.commit(unsaved_);
+    file_.commit(unsaved_);
 }
 
 void Defaults::set(const QString &key, const QVariant &value)

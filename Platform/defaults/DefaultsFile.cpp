@@ -31,6 +31,15 @@ void bindKey(sqlite3_stmt *statement, const QString &key)
     sqlite3_bind_text16(statement, 1, key.utf16(), int(key.size() * 2), SQLITE_STATIC);
 }
 
+/// Of a row that begins with the value.
+QVariant valueIn(sqlite3_stmt *row)
+{
+    const auto *bytes = static_cast<const char *>(sqlite3_column_blob(row, 0));
+    QCborParserError parsing;
+    const auto stored = QCborValue::fromCbor(bytes, sqlite3_column_bytes(row, 0), &parsing);
+    return parsing.error == QCborError::NoError ? stored.toVariant() : QVariant();
+}
+
 QString damagedName(const QString &path)
 {
     return path + ".damaged";
@@ -40,20 +49,10 @@ QString damagedName(const QString &path)
 
 DefaultsFile::DefaultsFile(const QString &path) : path_(path)
 {
-    int result = open(path);
-    if (isDamage(result))
-        result = openInPlaceOfDamaged(path);
-    if (result != SQLITE_OK) {
+    if (const int result = connect(patience); result != SQLITE_OK) {
         qWarning("Settings are not kept: %s: %s", qPrintable(path), sqlite3_errstr(result));
-        openCopyOf(path);
+        copy_ = readAll();
     }
-    version_ = prepare("PRAGMA data_version");
-    select_ = prepare("SELECT value FROM defaults WHERE key = ?1");
-    insert_ = prepare("INSERT INTO defaults VALUES (?1, ?2) ON CONFLICT DO UPDATE SET value = ?2");
-    delete_ = prepare("DELETE FROM defaults WHERE key = ?1");
-    begin_ = prepare("BEGIN IMMEDIATE");
-    commit_ = prepare("COMMIT");
-    rollback_ = prepare("ROLLBACK");
 }
 
 DefaultsFile::~DefaultsFile()
@@ -62,13 +61,39 @@ DefaultsFile::~DefaultsFile()
     sqlite3_close_v2(database_);
 }
 
-int DefaultsFile::open(const QString &path)
+/// Opens the file for writing, mends it if need be, and prepares what is done with it.
+int DefaultsFile::connect(std::chrono::milliseconds patience)
 {
-    sqlite3_close(database_);
-    const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_URI;
-    if (const int result = sqlite3_open_v2(qUtf8Printable(path), &database_, flags, nullptr); result != SQLITE_OK)
+    int result = open(patience);
+    if (isDamage(result))
+        result = openInPlaceOfDamaged(patience);
+    if (result != SQLITE_OK) {
+        close();
         return result;
-    QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner);
+    }
+    version_ = prepare("PRAGMA data_version");
+    select_ = prepare("SELECT value FROM defaults WHERE key = ?1");
+    insert_ = prepare("INSERT INTO defaults VALUES (?1, ?2) ON CONFLICT DO UPDATE SET value = ?2");
+    delete_ = prepare("DELETE FROM defaults WHERE key = ?1");
+    begin_ = prepare("BEGIN IMMEDIATE");
+    commit_ = prepare("COMMIT");
+    rollback_ = prepare("ROLLBACK");
+    return result;
+}
+
+void DefaultsFile::close()
+{
+    sqlite3_close(std::exchange(database_, nullptr));
+}
+
+int DefaultsFile::open(std::chrono::milliseconds patience)
+{
+    close();
+    Files::makeFolder(QFileInfo(path_).path());
+    const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_URI;
+    if (const int result = sqlite3_open_v2(qUtf8Printable(path_), &database_, flags, nullptr); result != SQLITE_OK)
+        return result;
+    QFile::setPermissions(path_, QFile::ReadOwner | QFile::WriteOwner);
     sqlite3_busy_timeout(database_, int(patience.count()));
     // With a write-ahead log readers never wait for writers, and a commit doesn't wait for the disk.
     const auto setUp = [this] {
@@ -87,39 +112,45 @@ int DefaultsFile::open(const QString &path)
     return result;
 }
 
-int DefaultsFile::openInPlaceOfDamaged(const QString &path)
+int DefaultsFile::openInPlaceOfDamaged(std::chrono::milliseconds patience)
 {
     // Another program may have met the same damage, and mended it already.
-    QLockFile mending(path + ".lock");
+    QLockFile mending(path_ + ".lock");
     mending.tryLock(patience);
-    if (const int result = open(path); !isDamage(result))
+    if (const int result = open(patience); !isDamage(result))
         return result;
-    qWarning("Settings are damaged, and begun anew: %s", qPrintable(path));
-    sqlite3_close(std::exchange(database_, nullptr));
-    Files::move(path, damagedName(path));
-    Files::remove(path + "-wal");
-    Files::remove(path + "-shm");
-    return open(path);
+    qWarning("Settings are damaged, and begun anew: %s", qPrintable(path_));
+    close();
+    Files::move(path_, damagedName(path_));
+    Files::remove(path_ + "-wal");
+    Files::remove(path_ + "-shm");
+    return open(patience);
 }
 
-/// Works on a copy in memory. Not a byte is written beside the file.
-void DefaultsFile::openCopyOf(const QString &path)
+/// Reads what a file holds that can't be opened for writing. Not a byte is written beside it.
+QHash<QString, QVariant> DefaultsFile::readAll()
 {
-    isCopy_ = true;
-    open(":memory:");
     // After a crash the latest values stand in the log alone. As its only user we need no index of it on the disk.
+    const auto *way = QFileInfo(path_ + "-wal").size() > 0 ? "?mode=ro&vfs=unix-none" : "?immutable=1";
+    const QString uri = QUrl::fromLocalFile(path_).toString(QUrl::FullyEncoded) + way;
+    sqlite3_open_v2(qUtf8Printable(uri), &database_, SQLITE_OPEN_READONLY | SQLITE_OPEN_URI, nullptr);
     execute(database_, "PRAGMA locking_mode = EXCLUSIVE");
     sqlite3_db_config(database_, SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
-    const auto *way = QFileInfo(path + "-wal").size() > 0 ? "?mode=ro&vfs=unix-none" : "?immutable=1";
-    const auto attach = prepare("ATTACH ?1 AS kept");
-    const QString uri = QUrl::fromLocalFile(path).toString(QUrl::FullyEncoded) + way;
-    bindKey(attach.get(), uri);
-    sqlite3_step(attach.get());
-    execute(database_, "INSERT INTO main.defaults SELECT * FROM kept.defaults; DETACH kept");
+    QHash<QString, QVariant> values;
+    {
+        const auto all = prepare("SELECT value, key FROM defaults");
+        while (sqlite3_step(all.get()) == SQLITE_ROW)
+            values.insert(QString::fromUtf16(static_cast<const char16_t *>(sqlite3_column_text16(all.get(), 1))),
+                          valueIn(all.get()));
+    }
+    close();
+    return values;
 }
 
 qint64 DefaultsFile::version() const
 {
+    if (copy_)
+        return -1;
     sqlite3_step(version_.get());
     const qint64 version = sqlite3_column_int64(version_.get(), 0);
     sqlite3_reset(version_.get());
@@ -128,24 +159,24 @@ qint64 DefaultsFile::version() const
 
 QVariant DefaultsFile::read(const QString &key) const
 {
+    if (copy_)
+        return copy_->value(key);
     QVariant value;
     bindKey(select_.get(), key);
     const int result = sqlite3_step(select_.get());
-    if (result == SQLITE_ROW) {
-        const auto *bytes = static_cast<const char *>(sqlite3_column_blob(select_.get(), 0));
-        QCborParserError parsing;
-        const auto stored = QCborValue::fromCbor(bytes, sqlite3_column_bytes(select_.get(), 0), &parsing);
-        if (parsing.error == QCborError::NoError)
-            value = stored.toVariant();
-    } else if (result != SQLITE_DONE) {
+    if (result == SQLITE_ROW)
+        value = valueIn(select_.get());
+    else if (result != SQLITE_DONE)
         qWarning("Settings: can't read %s: %s", qPrintable(key), sqlite3_errmsg(database_));
-    }
     sqlite3_reset(select_.get());
     return value;
 }
 
 bool DefaultsFile::lock()
 {
+    if (copy_ && connect({}) != SQLITE_OK)
+        return false;
+    copy_.reset();
     const bool locked = run(begin_);
     // A program that was stopped while it wrote is waited for once, not at every write.
     sqlite3_busy_timeout(database_, locked ? int(patience.count()) : 0);
@@ -178,6 +209,8 @@ void DefaultsFile::unlock()
 void DefaultsFile::eraseTraces()
 {
     Files::remove(damagedName(path_));
+    if (copy_)
+        return;
     const int result = sqlite3_wal_checkpoint_v2(database_, nullptr, SQLITE_CHECKPOINT_TRUNCATE, nullptr, nullptr);
     if (result != SQLITE_OK)
         qWarning("Settings: removed values stay in the log for now: %s", sqlite3_errstr(result));

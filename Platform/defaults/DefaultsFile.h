@@ -3,8 +3,8 @@
 struct sqlite3;
 struct sqlite3_stmt;
 
-/// The database behind one Defaults. A damaged one is set aside and begun anew; one that can't be opened for
-/// writing is still read.
+/// The database behind one Defaults. A damaged one is set aside and begun anew. One that can't be opened for writing is
+/// still read, and each lock() tries to open it again.
 class DefaultsFile {
 public:
     explicit DefaultsFile(const QString &path);
@@ -27,7 +27,7 @@ public:
     void eraseTraces();
 
     /// Whether the disk has refused the file, or the latest write.
-    bool isRefused() const { return isCopy_ || isWriteRefused_; }
+    bool isRefused() const { return copy_ || isWriteRefused_; }
 
 private:
     struct Finalize {
@@ -35,15 +35,18 @@ private:
     };
     using Statement = std::unique_ptr<sqlite3_stmt, Finalize>;
 
-    int open(const QString &path);
-    int openInPlaceOfDamaged(const QString &path);
-    void openCopyOf(const QString &path);
+    int connect(std::chrono::milliseconds patience);
+    int open(std::chrono::milliseconds patience);
+    int openInPlaceOfDamaged(std::chrono::milliseconds patience);
+    QHash<QString, QVariant> readAll();
+    void close();
     Statement prepare(const char *sql) const;
     bool run(const Statement &statement);
 
     const QString path_;
     sqlite3 *database_ = nullptr;
     Statement version_, select_, insert_, delete_, begin_, commit_, rollback_;
-    bool isCopy_ = false;
+    /// What the file held, while it can't be opened for writing.
+    std::optional<QHash<QString, QVariant>> copy_;
     bool isWriteRefused_ = false;
 };

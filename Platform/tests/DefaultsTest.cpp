@@ -1,6 +1,7 @@
 #include "Platform/defaults/Defaults.h"
 
 #include "Platform/files/Files.h"
+#include "Platform/testing/FullDisk.h"
 #include "Platform/testing/OtherProcess.h"
 #include "Platform/testing/RecordedLog.h"
 #include "Platform/testing/TestWorld.h"
@@ -178,6 +179,35 @@ TEST(DefaultsTest, AFullDiskLosesNothingThatWasKept)
         EXPECT_EQ(Defaults(file).get<int>("new"), 2);
     });
     EXPECT_TRUE(program.join());
+}
+
+TEST(DefaultsTest, WhatIsOpenedOnAFullDiskIsWrittenOnceThereIsRoom)
+{
+    const QTemporaryDir folder;
+    const auto file = folder.filePath("defaults"), missing = folder.filePath("missing");
+    {
+        Defaults before(file);
+        before.set("old", 1);
+        before.set("theirs", 1);
+    }
+    const RecordedLog log;
+    std::optional<FullDisk> full(std::in_place);
+    Defaults defaults(file), first(missing);
+    defaults.set("old", 2);
+    defaults.set("theirs", 2);
+    first.set("new", 1);
+    EXPECT_EQ(defaults.get<int>("old"), 2);
+    full.reset();
+    EXPECT_EQ(Defaults(file).get<int>("old"), 1);
+    Defaults(file).set("theirs", 3);
+
+    defaults.set("later", 4);
+    EXPECT_EQ(defaults.get<int>("theirs"), 3) << "newer than what was kept back";
+    Defaults(file).set("later", 5);
+    EXPECT_EQ(defaults.get<int>("later"), 5);
+    first.remove("other");
+    for (const auto &[name, key, value] : {std::tuple(file, "old", 2), {file, "theirs", 3}, {missing, "new", 1}})
+        EXPECT_EQ(Defaults(name).get<int>(key), value) << key;
 }
 
 TEST(DefaultsTest, AStoppedWriterIsWaitedForOnce)
