@@ -113,7 +113,7 @@ Keychain::Answer DesktopKeychain::readSecret(const KeychainItem &item)
     const auto known = known_.find(item);
     if (known != known_.end() && known->second.changes == changes)
         return known->second.answer;
-    const auto answer = ask([&](const Exchange &exchange) { return exchange.find(item); });
+    const auto answer = ask([&](const Exchange &exchange) { return exchange.find(item); }, silentUntil_);
     if (answer.status != KeychainStatus::Unavailable)
         known_[item] = {changes, answer};
     return answer;
@@ -155,7 +155,7 @@ KeychainStatus DesktopKeychain::write(const KeychainItem &item, const Answer &wr
             const int count = notes.get(key, 0) + 1;
             if (count % 2)
                 return; // a reader has taken us for dead
-            status = ask(call).status;
+            status = ask(call, fullUntil_).status;
             notes.set(key, count);
             known_.erase(item);
             if (status == KeychainStatus::Done)
@@ -165,11 +165,11 @@ KeychainStatus DesktopKeychain::write(const KeychainItem &item, const Answer &wr
     return *status;
 }
 
-Keychain::Answer DesktopKeychain::ask(const Call &call)
+Keychain::Answer DesktopKeychain::ask(const Call &call, Seconds &refusedUntil)
 {
     constexpr auto patience = 2000ms;
     const auto &clock = Clock::shared();
-    if (clock.uptime() < silentUntil_)
+    if (clock.uptime() < std::max(silentUntil_, refusedUntil))
         return {KeychainStatus::Unavailable};
     Answer answer;
     QSemaphore done;
@@ -184,7 +184,7 @@ Keychain::Answer DesktopKeychain::ask(const Call &call)
         done.acquire();
     }
     if (answer.status == KeychainStatus::Unavailable)
-        silentUntil_ = clock.uptime() + (answered ? 1s : 30s);
+        (answered ? refusedUntil : silentUntil_) = clock.uptime() + (answered ? 1s : 30s);
     return answer;
 }
 
@@ -212,6 +212,6 @@ Keychain::Answer DesktopKeychain::askOnWorker(const Call &call, GCancellable *ca
 Task<KeychainStatus> DesktopKeychain::askToUnlock()
 {
     const auto status = co_await openKeyring(QDBusConnection::sessionBus(), window ? window() : QString());
-    silentUntil_ = 0s;
+    silentUntil_ = fullUntil_ = 0s;
     co_return status;
 }

@@ -18,7 +18,7 @@ protected:
 private:
     struct Exchange;
     using Call = std::function<Answer(const Exchange &)>;
-    Answer ask(const Call &call);
+    Answer ask(const Call &call, Seconds &refusedUntil);
     Answer askOnWorker(const Call &call, GCancellable *cancellable);
     KeychainStatus write(const KeychainItem &item, const Answer &written, const Call &call);
 
@@ -30,6 +30,8 @@ private:
     std::map<KeychainItem, Known> known_;
     /// In uptime. A keychain that is asked often costs little while it is locked, or its service hangs.
     Seconds silentUntil_{};
+    /// The same for writes alone: on a full disk reads still work.
+    Seconds fullUntil_{};
     std::shared_ptr<SecretService> service_;
     QThreadPool worker_;
 };

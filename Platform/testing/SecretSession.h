@@ -14,6 +14,8 @@ public:
     /// Removes all secrets.
     void clear();
     void lock();
+    /// Of the secret service.
+    qint64 processId() const { return keyring_.processId(); }
     void end();
 
 private:

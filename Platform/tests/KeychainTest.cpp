@@ -4,6 +4,7 @@
 #include "Platform/keychain/KeyringQuestion.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/testing/EmptyBus.h"
+#include "Platform/testing/FullDisk.h"
 #include "Platform/testing/OtherProcess.h"
 #include "Platform/testing/SecretSession.h"
 #include "Platform/testing/TestWorld.h"
@@ -175,6 +176,22 @@ TEST(KeychainTest, IsUnavailableAtOnceWhenLockedOrGone)
     EXPECT_TRUE(waitUntil([&] { return QFile::exists(hasAsked); }));
     session.end();
     EXPECT_TRUE(outlivesTheService.join());
+}
+
+TEST(KeychainTest, AFullDiskTakesNothingAndHidesNothing)
+{
+    SecretSession session;
+    EXPECT_TRUE(run([&](Keychain &keychain) {
+        EXPECT_EQ(keychain.save(token, "old"), KeychainStatus::Done);
+        const FullDisk full(session.processId());
+        EXPECT_EQ(keychain.save(token, "new"), KeychainStatus::Unavailable);
+        EXPECT_EQ(keychain.read(token).secret, "old");
+        EXPECT_EQ(keychain.add({"service", "other", "group"}, "new"), KeychainStatus::Unavailable);
+        EXPECT_EQ(keychain.read(token).secret, "old");
+        EXPECT_EQ(await(keychain.unlock()), KeychainStatus::Done);
+        EXPECT_EQ(keychain.remove(token), KeychainStatus::Unavailable);
+        EXPECT_EQ(keychain.read(token).status, KeychainStatus::NotFound);
+    }));
 }
 
 TEST(KeychainTest, TellsNoneFromALockedOne)
