@@ -148,15 +148,19 @@ Task<> SubscriptionStore::refreshSubscriptionFromServer()
 
 Task<> SubscriptionStore::refresh(QString url)
 {
-    const auto sources = subscriptions().get();
-    const auto source = std::ranges::find(sources, url, &StoredSubscription::url);
-    if (source == sources.end() || !isList(url))
+    // The person may have imported the account's own before the service named it.
+    auto sources = subscriptions().get();
+    sources.removeIf([&](const StoredSubscription &source) { return source.url != url; });
+    if (sources.isEmpty() || !isList(url))
         co_return;
     try {
-        if (const auto configs = co_await api::fetchSubscriptionConfigs(url); !configs.isEmpty())
-            storeConfigs(*source, configs);
+        const auto configs = co_await api::fetchSubscriptionConfigs(url);
+        for (const auto &source : std::as_const(sources)) {
+            if (!configs.isEmpty())
+                storeConfigs(source, configs);
+        }
     } catch (const APIError &error) {
-        AppLogger::subscription.error("SubscriptionStore failed to refresh %s: %s", source->name, error.what());
+        AppLogger::subscription.error("SubscriptionStore failed to refresh %s: %s", sources[0].name, error.what());
     }
 }
 

@@ -32,7 +32,7 @@ public:
     /// Fetches what the sources give now, and asks the service for the account's own where it isn't known.
     /// Sources that don't answer stay as they are.
     Task<> refreshSubscriptionFromServer();
-    /// Fetches what the source with this address gives now. One that doesn't answer stays as it is.
+    /// Fetches what the sources with this address give now. Those that don't answer stay as they are.
     Task<> refresh(QString url);
 
     QStringList getThirdPartyConfigs() const;

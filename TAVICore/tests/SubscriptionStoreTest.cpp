@@ -88,6 +88,8 @@ TEST_F(SubscriptionRefreshTest, FetchesAllSourcesAndFindsTheAccountsOwn)
     stale.configStrings = {"tt://kept"};
     store.updateSubscription(stale);
 
+    store.addSubscription(list("/own"), "Imported before it is known as the account's", false, false);
+
     // Nobody is signed in, so there is no source to ask for.
     await(store.refreshSubscriptionFromServer());
     EXPECT_EQ(store.getProtectedSubscription(), std::nullopt);
@@ -100,7 +102,7 @@ TEST_F(SubscriptionRefreshTest, FetchesAllSourcesAndFindsTheAccountsOwn)
     EXPECT_EQ(own.configStrings, QStringList({"tt://ann:x@one", "tt://ann:x@two"}));
     EXPECT_TRUE(store.hasPersonalConfigOnRecord());
     for (const auto &imported : store.getImportedSubscriptions())
-        EXPECT_EQ(imported.configStrings, QStringList("tt://kept"));
+        EXPECT_EQ(imported.configStrings, imported.url == own.url ? own.configStrings : QStringList("tt://kept"));
 }
 
 TEST(SubscriptionStoreTest, ReadsTokenAndNameFromAnAddress)
