@@ -5,6 +5,7 @@
 #include "StatusWidget/views/WidgetWindow.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/shell/Interface.h"
+#include "TAVIWidgetCore/lookup/GeoProvider.h"
 #include "TAVIWidgetCore/snapshot/VPNWidgetSnapshot.h"
 #include "TAVIWidgetCore/snapshot/WidgetLabels.h"
 
@@ -17,6 +18,7 @@ const GeoResult node{
 
 void signIn(TestWorld &world, std::optional<GeoResult> geo, bool isConnected = false)
 {
+    GeoProvider::allow();
     const auto now = Clock::shared().date();
     if (geo)
         geo->fetchedAt = now;

@@ -18,6 +18,7 @@
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIUIKit/UIKit.h"
 #include "TAVIUIKit/testing/Hands.h"
+#include "TAVIWidgetCore/lookup/GeoProvider.h"
 #include "TAVIWidgetCore/snapshot/WidgetLabels.h"
 
 #include "Platform/testing/TestWorld.h"
@@ -30,6 +31,7 @@ protected:
     /// Leaves everything as the application does for a signed-in person.
     Widget()
     {
+        GeoProvider::allow();
         world.vpn.add({.name = "TaviLink", .provider = "com.tavione.vpn.zuriru"});
         VPNWidgetSnapshot{false, GeoResult{.ipv4 = "8.8.8.8", .fetchedAt = now(), .providerID = "p"}, now()}.save();
     }
@@ -202,6 +204,18 @@ TEST_F(Widget, TheApplicationsConnectOutlastsATunnelThatRisesWithoutTrafficAndFa
     EXPECT_EQ(timeline().state(), WidgetState::connected) << "no other announcement counts more than the tunnel";
 }
 
+TEST_F(Widget, ATunnelWhoseApplicationHasDiedGetsItsPlaceOnceTheAnnouncementHasEnded)
+{
+    announce({.fetchedAt = now(), .isConnecting = true});
+    world.vpn.raise();
+    EXPECT_EQ(timeline().state(), WidgetState::connecting);
+    world.advance(59s);
+    EXPECT_FALSE(timeline().geo());
+    EXPECT_EQ(lookupsIn(1s), 1);
+    EXPECT_EQ(timeline().state(), WidgetState::connected);
+    EXPECT_EQ(timeline().geo().value_or(GeoResult()).city, "Amsterdam");
+}
+
 TEST_F(Widget, WithoutAnAccountItStillEndsThePersonsTunnelButNotTheServiceChannel)
 {
     VPNWidgetModel model;
@@ -245,6 +259,17 @@ TEST_F(Widget, AsksASilentVPNServiceAgainSoon)
     world.vpn.failingCalls.clear();
     world.advance(10s);
     EXPECT_TRUE(timeline().canSwitch());
+}
+
+TEST_F(Widget, AsksNobodyBeforeThePersonHasAgreed)
+{
+    AppGroup::defaults().remove("tavi.widget.mayLookUp");
+    VPNWidgetSnapshot::clear();
+    timeline();
+    EXPECT_EQ(lookupsIn(60s), 0);
+    GeoProvider::allow();
+    reloadAllTimelines();
+    EXPECT_TRUE(waitUntil([] { return timeline().geo().has_value(); }));
 }
 
 TEST_F(Widget, OffersNoRefreshWithoutAServiceToAsk)

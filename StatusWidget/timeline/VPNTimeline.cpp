@@ -150,6 +150,6 @@ void VPNTimeline::store(const std::optional<GeoResult> &geo)
 void VPNTimeline::publish()
 {
     if (stateOf(snapshot_) == WidgetState::connecting)
-        expiry_ = Clock::shared().after(connectingLifetime - ageOf(*snapshot_).value_or(0s), [this] { publish(); });
+        expiry_ = Clock::shared().after(connectingLifetime - ageOf(*snapshot_).value_or(0s), [this] { refresh(); });
     Q_EMIT changed();
 }

@@ -47,6 +47,7 @@ void VPNWidgetSnapshotWriter::install()
 {
     if (std::exchange(didInstall_, true))
         return;
+    GeoProvider::allow();
     observations_.push_back(LocalizationManager::shared().languageVersion.observe(handOverLanguage));
     tasks_.start(follow());
 }

@@ -12,7 +12,7 @@ public:
     static VPNWidgetSnapshotWriter &shared();
 
     /// Begins to follow the status, the network, the account and the language. The launch calls it once the session is
-    /// known, since a locked keychain looks like a sign-out.
+    /// known, since a locked keychain looks like a sign-out, and the consent given, for which the widget waits.
     void install();
     /// Takes back a connect that was announced, and writes nothing more; the program ends.
     void uninstall();

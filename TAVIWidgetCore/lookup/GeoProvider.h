@@ -30,8 +30,10 @@ struct GeoProvider {
     bool operator==(const GeoProvider &) const = default;
     void fields(JsonFields &json);
 
-    /// Three kinds of service, each enabled when the deployment's setting "WidgetGeoHosts" names a host for it.
+    /// The application says that the person has agreed to what is sent. Until then nobody is asked.
+    static void allow();
+    /// Three kinds of service, each enabled when that is so, and the deployment's setting "WidgetGeoHosts" names a host
+    /// for it.
     static QList<GeoProvider> bundled();
-    /// Whether the deployment names any of them.
     static bool isAnyEnabled();
 };

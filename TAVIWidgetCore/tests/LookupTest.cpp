@@ -12,6 +12,7 @@ protected:
     Lookup()
     {
         const auto stranger = QUrl(service.url("", "stranger.example")).authority();
+        GeoProvider::allow();
         Program::shared().settings["WidgetGeoHosts"] = QJsonArray{stranger, stranger, stranger};
         service.answer = [this](const Request &request) { return answers.value(request.url, {.status = 404}); };
     }
