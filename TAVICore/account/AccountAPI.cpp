@@ -4,20 +4,27 @@
 #include "TAVICore/api/Requests.h"
 #include "TAVICore/credentials/AuthIdentityCache.h"
 
-Task<APIUserProfile> api::fetchProfile()
+static APIUserProfile kept(const APIUserProfile &profile, AccountEpoch asked)
 {
-    const auto profile = co_await get<APIUserProfile>("/user/profile");
-    if (APIClient::shared().hasAuthToken()) { // another program may have signed the person out meanwhile
+    // Another program may have signed the person out meanwhile.
+    if (asked.isCurrent() && APIClient::shared().hasAuthToken()) {
         UserProfileCache::save(profile);
         AuthIdentityCache::update(profile);
         UserRoleCache::update(profile);
     }
-    co_return profile;
+    return profile;
 }
 
-Task<APIUserProfile> api::updateProfile(UpdateProfileRequest profile)
+Task<APIUserProfile> api::fetchProfile()
 {
-    return put<APIUserProfile>("/user/profile", profile);
+    const AccountEpoch asked;
+    co_return kept(co_await get<APIUserProfile>("/user/profile"), asked);
+}
+
+Task<APIUserProfile> api::updateProfile(UpdateProfileRequest change)
+{
+    const AccountEpoch asked;
+    co_return kept(co_await put<APIUserProfile>("/user/profile", change), asked);
 }
 
 Task<> api::deleteAccount()

@@ -6,9 +6,10 @@
 /// The person's account at the service.
 namespace api {
 
-/// The profile is kept for the next start too; see AccountCaches.h.
+// Both keep the profile for the next start too; see AccountCaches.h.
 Task<APIUserProfile> fetchProfile();
-Task<APIUserProfile> updateProfile(UpdateProfileRequest profile);
+Task<APIUserProfile> updateProfile(UpdateProfileRequest change);
+
 Task<> deleteAccount();
 Task<AuthDeeplinkResponse> generateAuthDeeplink(QString source, std::optional<QString> to);
 

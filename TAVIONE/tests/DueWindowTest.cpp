@@ -3,6 +3,7 @@
 #include "TAVICore/account/AccountCaches.h"
 #include "TAVICore/account/UserProfile.h"
 #include "TAVICore/credentials/AuthIdentityCache.h"
+#include "TAVIONE/account/MacAccountModel.h"
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/tests/FirstRunFixture.h"
@@ -227,6 +228,19 @@ TEST_F(GuestPrompt, ItNeverStandsBesideAnUnfinishedSetup)
 TEST_F(GuestPrompt, ItSparesWhoHasLinkedSinceTheProfileWasStored)
 {
     AuthIdentityCache::markLinked(false, false, true);
+    haveATray();
+    launch();
+    pass(2s);
+    EXPECT_EQ(openWindows(), "");
+}
+
+TEST_F(GuestPrompt, ItSparesWhoHasAddedAnAddressInTheSettings)
+{
+    auto &account = MacAccountModel::shared();
+    account.editedEmail = address;
+    account.saveEmail();
+    pass(2s);
+    service.troubles = {{.silent = true}};
     haveATray();
     launch();
     pass(2s);
