@@ -16,6 +16,15 @@ namespace {
 
 constexpr auto tokenInQuestionKey = "tavi.owesAccountComparison";
 
+/// A full disk lets the keychain be read, and takes nothing.
+void requireRoom()
+{
+    // What is there already would not be written.
+    const auto probe = QUuid::createUuid().toRfc4122();
+    if (Keychain::shared().save(SharedAuthKeychain::commonItem("probe"), probe) != KeychainStatus::Done)
+        throw KeychainRefused(KeychainStatus::Done);
+}
+
 /// Asks with a token that is not stored yet.
 Task<APIUserProfile> ownerOf(QString token, SignInWay way)
 {
@@ -87,6 +96,7 @@ Task<> requireKeychain()
 {
     if (const auto status = co_await Keychain::shared().unlock(); status != KeychainStatus::Done)
         throw KeychainRefused(status);
+    requireRoom();
 }
 
 std::optional<qint64> lastSignedInUser()
@@ -121,7 +131,9 @@ Task<> completeSignIn(AuthResponse reply, SignInWay way, AccountEpoch asked)
     if (!reply.user && asked.isCurrent())
         reply.user = co_await ownerOf(reply.token, way);
     // Before anything is forgotten. A silent sign-in has read the device's id a moment ago, and must not ask.
-    if (way != SignInWay::silent)
+    if (way == SignInWay::silent)
+        requireRoom();
+    else
         co_await requireKeychain();
     if (!asked.isCurrent() || co_await isCancelled())
         throw TaskCancelled();

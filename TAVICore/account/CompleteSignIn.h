@@ -14,13 +14,14 @@ const QStringList &textsOf(SignInWay);
 struct KeychainRefused : std::exception, HasReason {
     explicit KeychainRefused(KeychainStatus status = KeychainStatus::Unavailable) : status(status) {}
 
+    /// How Keychain::unlock() ended. An open keychain that takes nothing lies on a full disk.
     KeychainStatus status;
     const char *what() const noexcept override { return "the keychain did not take the session"; }
     QString reason() const override { return "keychain"; }
 };
 
-/// Lets the desktop ask for the keychain's password, if it is locked; throws KeychainRefused. A door does this before
-/// its request, which needs the device's id and may use up a code.
+/// Lets the desktop ask for the keychain's password, if it is locked, and tries whether it takes a secret; throws
+/// KeychainRefused. A door does this before its request, which needs the device's id and may use up a code.
 Task<> requireKeychain();
 
 /// The end of every sign-in and merge: cleans up after another account, stores the session, and publishes it.

@@ -90,7 +90,7 @@ private:
     };
 
     static bool isUsable(const QString &token);
-    void renewToken(const QString &token);
+    bool renewToken(const QString &token);
     Refreshes &refreshes();
     Task<bool> recover(Response refused, std::optional<QString> token, bool isRepeat, APIOptions *options);
     bool leavesTokenOut(Verdict verdict, const APIOptions &options);

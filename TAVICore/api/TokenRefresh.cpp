@@ -2,7 +2,7 @@
 
 #include "Platform/tasks/Timing.h"
 #include "TAVICore/account/AccountMessages.h"
-#include "TAVICore/account/SignIn.h"
+#include "TAVICore/account/CompleteSignIn.h"
 #include "TAVICore/api/Requests.h"
 #include "TAVICore/brand/BrandInfo.h"
 #include "TAVICore/credentials/KeychainHelper.h"
@@ -28,10 +28,12 @@ bool APIClient::isUsable(const QString &token)
     return !token.isEmpty() && std::ranges::none_of(token, [](QChar c) { return c < ' '; });
 }
 
-void APIClient::renewToken(const QString &token)
+bool APIClient::renewToken(const QString &token)
 {
+    if (!KeychainHelper::shared().renewToken(token))
+        return false;
     refreshes().failure.reset();
-    KeychainHelper::shared().renewToken(token);
+    return true;
 }
 
 APIClient::Refreshes &APIClient::refreshes()
@@ -146,11 +148,12 @@ Task<bool> APIClient::doRefresh()
             token = rotated;
         if (isOutdated())
             co_return false;
-        renewToken(reply.token);
+        if (!renewToken(reply.token))
+            throw KeychainRefused();
         refreshes().succeededAt = Clock::shared().uptime();
         announceConfig(reply.vpnConfig);
         co_return true;
-    } catch (const APIError &error) {
+    } catch (const std::exception &error) {
         if (isOutdated())
             co_return false;
         refreshes().failure = {Clock::shared().uptime(), isRejection};

@@ -13,6 +13,7 @@
 #include "TAVICore/api/APIClient.h"
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVICore/events/AcquisitionAttribution.h"
 #include "TAVICore/events/ClientEventQueue.h"
@@ -20,6 +21,7 @@
 #include "TAVICore/hosts/SignedAPIHosts.h"
 #include "TAVICore/language/LocalizationManager.h"
 #include "TAVICore/log/AppLogger.h"
+#include "TAVICore/usage/TrafficLedger.h"
 #include "TAVIONE/connection/AutoConnect.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/config/BackgroundRefresh.h"
@@ -72,10 +74,23 @@ void configureCore()
     };
 }
 
+/// Settings that couldn't be written may still hold what belonged to the last account.
+void followStoredUser()
+{
+    auto &keychain = KeychainHelper::shared();
+    const auto last = keychain.getLastLoggedInUserId(), stored = SharedAuthKeychain::bestUserId();
+    if (!last || !stored || last == stored)
+        return;
+    AuthAdapter::runAccountSwitchCleanup();
+    keychain.saveLastLoggedInUserId(*stored);
+    TrafficLedger::setUser(stored);
+}
+
 Task<> learnSession()
 {
     co_await SharedAuthKeychain::waitForStoredSession();
     SharedAuthKeychain::migrateToNamespaced();
+    followStoredUser();
     CurrentAccount::shared().publish();
 }
 

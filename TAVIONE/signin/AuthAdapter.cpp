@@ -69,7 +69,6 @@ void sessionWasStored(bool isNewAccount)
 
 void personCameIn(SignInWay way)
 {
-    ServiceChannelGate::markSignedOutDeliberately(false);
     ServiceChannelGate::recordAccountEstablished();
     AppLogger::auth.info("Auth: the door %s succeeded", textOf(way));
     AnalyticsService::logAuthSuccess(textOf(way));

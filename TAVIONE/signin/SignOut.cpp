@@ -70,12 +70,19 @@ void signOut(bool accountDeleted)
 void finishInterruptedSignOut()
 {
     if (const auto accountDeleted = Defaults::standard().get<bool>(unfinishedKey))
-        wipe(*accountDeleted);
+        return wipe(*accountDeleted);
+    // A full disk takes nothing of a sign-out but the mark, which is an empty file.
+    if (ServiceChannelGate::signedOutDeliberately() && KeychainHelper::shared().getLastLoggedInUserId()) {
+        // What the account has at the service may be newer by now.
+        BypassSettingsManager::shared().forget();
+        signOut();
+    }
 }
 
 void dropInterruptedSignOut()
 {
     Defaults::standard().remove(unfinishedKey);
+    ServiceChannelGate::markSignedOutDeliberately(false);
 }
 
 bool isDeviceSignedOutOfAccount()

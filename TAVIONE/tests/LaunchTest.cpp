@@ -3,6 +3,7 @@
 #include "Platform/testing/TestNotifications.h"
 #include "TAVICore/account/OfflineAccountCache.h"
 #include "TAVICore/brand/BrandConfig.h"
+#include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/events/AnomalyReporter.h"
 #include "TAVICore/hosts/APIHosts.h"
 #include "TAVICore/protection/DNSProtectionState.h"
@@ -171,6 +172,7 @@ TEST_F(LaunchTest, NorForSomebodyWhoHasSignedOut)
     leaveProfile();
     Defaults::standard().set("autoConnect", true);
     APIClient::shared().clearAuthToken();
+    KeychainHelper::shared().deleteLastLoggedInUserId();
     ServiceChannelGate::markSignedOutDeliberately(true);
     launch();
     pass(40s, 1s);

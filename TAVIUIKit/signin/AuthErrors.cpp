@@ -51,10 +51,16 @@ static QString textOfStatus(int status, const QString &message, SignInWay door)
 
 static QString textOfKeychain(KeychainStatus status)
 {
-    if (status == KeychainStatus::Missing)
+    switch (status) {
+    case KeychainStatus::Done:
+        return localized("settings_not_kept_message");
+    case KeychainStatus::Missing:
         return localized("auth_error_no_keychain");
-    return status == KeychainStatus::AfterLogin ? localized("auth_error_keychain_new")
-                                                : localized("auth_error_keychain");
+    case KeychainStatus::AfterLogin:
+        return localized("auth_error_keychain_new");
+    default:
+        return localized("auth_error_keychain");
+    }
 }
 
 static bool isOffline(const std::exception_ptr &error)

@@ -1,0 +1,105 @@
+#pragma once
+
+#include "Platform/blockers/ContentBlockers.h"
+#include "Platform/defaults/Defaults.h"
+#include "Platform/desktop/LoginItem.h"
+#include "Platform/desktop/Tray.h"
+#include "Platform/files/Files.h"
+#include "Platform/notifications/Notifications.h"
+#include "Platform/process/Program.h"
+#include "Platform/testing/FullDisk.h"
+#include "Platform/testing/TestVPN.h"
+#include "Platform/trust/TrustRoots.h"
+#include "TAVICore/brand/BrandConfig.h"
+#include "TAVIONE/connection/restricted/RestrictedNetworkDetector.h"
+#include "TAVIONE/launch/Launch.h"
+#include "TAVIONE/tests/ConnectionTest.h"
+
+/// A keychain that a full disk refuses: it still reads, but takes nothing, not even a removal.
+class DiskKeychain : public MemoryKeychain {
+public:
+    bool isFull = false;
+
+protected:
+    KeychainStatus addSecret(const KeychainItem &item, const QByteArray &secret) override
+    {
+        return isFull ? KeychainStatus::Unavailable : MemoryKeychain::addSecret(item, secret);
+    }
+    KeychainStatus saveSecret(const KeychainItem &item, const QByteArray &secret) override
+    {
+        return isFull ? KeychainStatus::Unavailable : MemoryKeychain::saveSecret(item, secret);
+    }
+    KeychainStatus removeSecret(const KeychainItem &item) override
+    {
+        return isFull ? KeychainStatus::Unavailable : MemoryKeychain::removeSecret(item);
+    }
+};
+
+/// A computer on which the application can be killed and started again. Each run of it has a world of its own; what
+/// lies outside of the program lives on: disk, keychain, network, VPN service, and the stand-in for the service.
+class AccountStage : public ConnectionTest {
+protected:
+    AccountStage()
+    {
+        qputenv("XDG_CONFIG_HOME", settings_.path().toUtf8());
+        // Without an address to go to, client events stay here.
+        Program::shared().settings.remove("EventsURL");
+        // The person has allowed the VPN.
+        const auto &brand = BrandConfig::current();
+        world.vpn.add(
+            {.name = brand.vpnProfileName, .serverAddress = brand.vpnServerLabel(), .provider = brand.zuriruBundleID});
+    }
+    ~AccountStage() override { kill(); }
+
+    void launch()
+    {
+        const auto canaries = RestrictedNetworkDetector::shared().canaries;
+        const std::tuple computer{&Clock::shared(),         static_cast<Keychain *>(&keychain),
+                                  &Network::shared(),       &Desktop::shared(),
+                                  &VPNClient::shared(),     &ContentBlockers::shared(),
+                                  &Files::shared(),         &LoginItem::shared(),
+                                  &Notifications::shared(), &TrustRoots::shared(),
+                                  &Program::shared()};
+        auto &run = run_.emplace();
+        std::apply([&](auto *...parts) { (lend(run.world, *parts), ...); }, computer);
+        run.world.provide(std::make_shared<DefaultsSuites>(DefaultsSuites::OnDisk));
+        RestrictedNetworkDetector::shared().canaries = canaries;
+        run.tray = Tray::shared().isThere.observe([](bool isThere) {
+            if (!isThere)
+                Tray::shared().isThere = true;
+        });
+        run.application.emplace();
+        drain();
+    }
+    /// Nothing that the program still had to write reaches the disk.
+    void kill()
+    {
+        const FullDisk full;
+        run_.reset();
+    }
+
+    /// Lets the disk be full, or have room again.
+    void fillDisk(bool isFull)
+    {
+        keychain.isFull = isFull;
+        isFull ? void(fullDisk_.emplace()) : fullDisk_.reset();
+    }
+    bool isDiskFull() const { return fullDisk_.has_value(); }
+
+    DiskKeychain keychain;
+
+private:
+    struct Run {
+        World world;
+        Observation tray;
+        std::optional<Launch> application;
+    };
+    template <class T> static void lend(World &world, T &part)
+    {
+        world.provide<T>(std::shared_ptr<T>(std::shared_ptr<void>(), &part));
+    }
+
+    const QTemporaryDir settings_;
+    std::optional<FullDisk> fullDisk_;
+    std::optional<Run> run_;
+};
