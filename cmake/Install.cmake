@@ -56,6 +56,8 @@ string(CONFIGURE [[
     endforeach()
     if("$ENV{DESTDIR}" STREQUAL "")
         execute_process(COMMAND update-desktop-database -q "${CMAKE_INSTALL_PREFIX}/share/applications")
+        # A desktop that finds the folder newer than its icon cache reads the folder itself.
+        file(TOUCH "${CMAKE_INSTALL_PREFIX}/share/icons/hicolor")
     endif()
 ]] script @ONLY)
 install(CODE "${script}")

@@ -85,7 +85,11 @@ static QRect inside(QRect window, const QRect &room)
 
 void DesktopWindow::stayInside()
 {
-    const QRect place = inside(geometry(), screen()->availableGeometry() - frameMargins());
+    const QRect room = screen()->availableGeometry() - frameMargins();
+    QRect place = inside(geometry(), room);
+    // Plasma would maximise a window that fills the height as soon as it has its frame.
+    if (!frame_)
+        place.setHeight(std::min(place.height(), room.height() - 40));
     if (place == geometry())
         return;
     setMinimumSize(minimumSize().boundedTo(place.size()));
@@ -96,8 +100,8 @@ void DesktopWindow::stayInside()
 
 void DesktopWindow::exposeEvent(QExposeEvent *event)
 {
-    // Only now has the desktop put its frame around the window.
-    if (isExposed() && !std::exchange(wasExposed_, true) && windowStates() == Qt::WindowNoState)
+    // Some desktops put their frame around the window only after they have shown it.
+    if (isExposed() && windowStates() == Qt::WindowNoState && std::exchange(frame_, frameMargins()) != frameMargins())
         stayInside();
     QQuickView::exposeEvent(event);
 }

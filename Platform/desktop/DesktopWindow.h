@@ -44,5 +44,6 @@ private:
     void rememberFrame() const;
 
     WindowForm form_;
-    bool wasExposed_ = false;
+    /// As it was when the window was last exposed.
+    std::optional<QMargins> frame_;
 };

@@ -32,7 +32,7 @@ xcb_window_t X11::managerOf(const QByteArray &job)
 
 /// Sets a property of 32-bit values, or adds to it.
 static void set(const QWindow &window, const char *property, xcb_atom_t type, std::vector<quint32> values,
-                  xcb_prop_mode_t mode = XCB_PROP_MODE_REPLACE)
+                xcb_prop_mode_t mode = XCB_PROP_MODE_REPLACE)
 {
     if (X11::server())
         xcb_change_property(X11::server(), mode, xcb_window_t(window.winId()), X11::atom(property), type, 32,
@@ -48,8 +48,7 @@ static void set(const QWindow &window, const char *property, xcb_atom_t type, co
 
 void X11::keepOffLists(const QWindow &window)
 {
-    set(
-        window, "_NET_WM_STATE", XCB_ATOM_ATOM,
+    set(window, "_NET_WM_STATE", XCB_ATOM_ATOM,
         {atom("_NET_WM_STATE_SKIP_TASKBAR"), atom("_NET_WM_STATE_SKIP_PAGER"), atom("_KDE_NET_WM_STATE_SKIP_SWITCHER")},
         XCB_PROP_MODE_APPEND);
 }
@@ -65,7 +64,7 @@ void X11::colorFrame(const QWindow &window, bool dark)
 {
     set(window, "_GTK_THEME_VARIANT", atom("UTF8_STRING"), dark ? "dark" : "light");
     set(window, "_KDE_NET_WM_COLOR_SCHEME", XCB_ATOM_STRING,
-          dark ? "/usr/share/color-schemes/BreezeDark.colors" : "/usr/share/color-schemes/BreezeLight.colors");
+        dark ? "/usr/share/color-schemes/BreezeDark.colors" : "/usr/share/color-schemes/BreezeLight.colors");
 }
 
 static std::optional<quint32> numberIn(xcb_window_t window, const char *property)

@@ -218,6 +218,7 @@ TEST(DesktopWindow, FitsASmallScreenWithItsFrame)
         window.present();
         EXPECT_TRUE(waitUntil([&] { return window.isExposed() && free.contains(window.frameGeometry()); }));
         EXPECT_EQ(window.width(), 400);
+        EXPECT_LE(window.height(), free.height() - 40) << "there is no room for a frame";
     }
 }
 

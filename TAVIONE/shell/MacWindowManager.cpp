@@ -45,8 +45,9 @@ Entry entryFor(MacWindowManager::Kind kind)
                  .resizable = true},
                 {"notices", "feedback", "version"}};
     case MacWindowManager::Gate:
-        return {"VPNPermissionGateSheet",
-                {.title = localized("app_name"), .size = {420, 560}, .minimumSize = {420, 420}, .resizable = true}};
+        return {
+            "VPNPermissionGateSheet",
+            {.title = localized("vpn_gate_title"), .size = {420, 560}, .minimumSize = {420, 420}, .resizable = true}};
     case MacWindowManager::ServerPicker:
         return {"VPNLocationView",
                 {.title = localized("vpn_location_title"),
@@ -95,6 +96,11 @@ DesktopWindow &MacWindowManager::show(Kind kind, const QVariantMap &properties)
         });
         if (kind == Main)
             Telemetry::screen("vpn");
+        // The sign-in waits for it, and must not hide it.
+        if (kind == Gate) {
+            window->setFlag(Qt::Dialog);
+            window->setTransientParent(this->window(Auth));
+        }
     }
     window->present();
     // This is not done when the window gets the focus, which may follow the mouse.

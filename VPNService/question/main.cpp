@@ -45,8 +45,9 @@ QLabel *line(const QString &text, const char *name = "")
 
 bool ask(const QString &program, const QString &profile)
 {
+    const auto request = localized("vpn_service_request", program);
     QDialog dialog;
-    dialog.setWindowTitle(program);
+    dialog.setWindowTitle(request);
     dialog.setWindowFlag(Qt::WindowStaysOnTopHint);
     dialog.setStyleSheet(look);
 
@@ -63,7 +64,7 @@ bool ask(const QString &program, const QString &profile)
     column->setSpacing(12);
     column->addStrut(320);
     column->addWidget(icon);
-    column->addWidget(line(localized("vpn_service_request", program), "heading"));
+    column->addWidget(line(request, "heading"));
     column->addWidget(line(localized("vpn_service_question", profile)));
     column->addSpacing(8);
     auto *buttons = new QHBoxLayout;
@@ -85,6 +86,8 @@ int main(int argc, char **argv)
 {
     // Nobody would hear the answer.
     prctl(PR_SET_PDEATHSIG, SIGKILL);
+    // By this name a desktop on X11 finds the launcher, and with it the icon.
+    QApplication::setApplicationName(Program::builtIn()["brand"][u"Name"].toString("TAVIONE"));
     const auto application = applicationPreferringX11(argc, argv);
     const World world;
     const auto request = tryDecode<PermissionRequest>(QTextStream(stdin).readAll().toUtf8());
