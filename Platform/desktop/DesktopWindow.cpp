@@ -90,12 +90,11 @@ void DesktopWindow::stayInside()
     // Plasma would maximise a window that fills the height as soon as it has its frame.
     if (!frame_)
         place.setHeight(std::min(place.height(), room.height() - 40));
-    if (place == geometry())
-        return;
     setMinimumSize(minimumSize().boundedTo(place.size()));
     if (!form_.resizable)
         setMaximumSize(place.size());
-    setGeometry(place);
+    if (place != geometry())
+        setGeometry(place);
 }
 
 void DesktopWindow::exposeEvent(QExposeEvent *event)
