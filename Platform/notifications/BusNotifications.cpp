@@ -1,6 +1,7 @@
 #include "Platform/notifications/BusNotifications.h"
 
 #include "Platform/desktop/GnomeSetting.h"
+#include "Platform/files/Files.h"
 #include "Platform/process/Program.h"
 #include "Platform/tasks/BusCall.h"
 #include "Platform/values/Messages.h"
@@ -27,6 +28,16 @@ static bool isSwitchedOffInGnome()
 static QString settingsProgram()
 {
     return QStandardPaths::findExecutable("gnome-control-center");
+}
+
+/// No desktop knows the icon's name beside the VPN service of a trial, and gets the icon itself.
+static QString icon()
+{
+    if (!qEnvironmentVariableIsSet("VPN_SERVICE_NAME"))
+        return Program::shared().brandIdentifier;
+    const QString file = Files::shared().cache() + "/icon.svg";
+    Files::replace(file, Files::read(":/icon.svg").value_or(QByteArray()));
+    return file;
 }
 
 BusNotifications::BusNotifications(const QDBusConnection &bus) : bus_(bus)
@@ -93,7 +104,7 @@ Task<> BusNotifications::showNow(Notification notification)
     const QVariantMap hints{{"desktop-entry", launcher}, {"sound-name", "message-new-instant"}};
     const int usualDuration = -1;
     const auto shown = co_await call(answerLimit, "Notify",
-                                     {QCoreApplication::applicationName(), numbers_.value(notification.id), launcher,
+                                     {QCoreApplication::applicationName(), numbers_.value(notification.id), icon(),
                                       notification.title, notification.body, actions, hints, usualDuration});
     numbers_[notification.id] = shown.arguments().value(0).toUInt();
 }

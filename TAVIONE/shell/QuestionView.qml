@@ -13,6 +13,7 @@ Rectangle {
     LayoutMirroring.enabled: Application.layoutDirection === Qt.RightToLeft
     LayoutMirroring.childrenInherit: true
 
+    Binding { target: view.Window.window; property: "color"; value: view.color }
     Column {
         id: content
         anchors { left: parent.left; right: parent.right; top: parent.top; margins: 24 }
