@@ -14,8 +14,9 @@ xcb_window_t managerOf(const QByteArray &job);
 /// The number of our window that has the focus, by which other programs know it; empty without one.
 QString focusedWindow();
 
-/// Keeps a window out of the task bar, the pager and the switcher. Count only before the window is shown.
+/// Keeps a window out of the task bar, the pager and the switcher, if asked before it is shown.
 void keepOffLists(const QWindow &window);
+/// The same holds for this.
 void putOnAllWorkspaces(const QWindow &window);
 /// Makes a window's frame dark or light, on GNOME and Plasma.
 void colorFrame(const QWindow &window, bool dark);
