@@ -8,8 +8,10 @@
 struct AuthTokenExpired {};
 /// The same, where a partner signs people in.
 struct PartnerSessionRenewalNeeded {};
-/// A reply has brought another token, which may be another account's.
+/// The service has replaced the token, and the new one may be another account's.
 struct AuthTokenReplaced {};
+/// A merge has ended without a new session, so that nobody knows whether it took place.
+struct MergeLeftOpen {};
 struct AuthTokenSaved {};
 /// The keychain did not take the token.
 struct AuthTokenSaveFailed {};

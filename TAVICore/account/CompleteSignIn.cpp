@@ -2,6 +2,8 @@
 
 #include "Platform/defaults/Defaults.h"
 #include "Platform/values/EnumTexts.h"
+#include "Platform/world/World.h"
+#include "TAVICore/account/AccountMessages.h"
 #include "TAVICore/account/AuthState.h"
 #include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/api/Requests.h"
@@ -15,6 +17,10 @@
 namespace {
 
 constexpr auto tokenInQuestionKey = "tavi.owesAccountComparison";
+
+struct Merges {
+    int running = 0;
+};
 
 /// A full disk lets the keychain be read, and takes nothing.
 void requireRoom()
@@ -114,9 +120,30 @@ bool storeSignedInUser(const APIUserProfile &user)
     return true;
 }
 
+Task<> runMerge(Task<> signIn)
+{
+    if (!CurrentAccount::shared().isSignedIn())
+        co_return co_await signIn;
+    setTokenInQuestion(true);
+    ++World::shared<Merges>().running;
+    co_await signIn.ended();
+    --World::shared<Merges>().running;
+    // Another sign-in may have settled it, but not what this one has left behind.
+    if (signIn.state()->error())
+        setTokenInQuestion(true);
+    if (isTokenInQuestion())
+        post(MergeLeftOpen{});
+    signIn.result();
+}
+
+bool isMerging()
+{
+    return World::shared<Merges>().running > 0;
+}
+
 bool isTokenInQuestion()
 {
-    return Defaults::standard().has(tokenInQuestionKey);
+    return isMerging() || Defaults::standard().has(tokenInQuestionKey);
 }
 
 void setTokenInQuestion(bool isInQuestion)

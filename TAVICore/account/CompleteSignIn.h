@@ -33,12 +33,18 @@ Task<> requireKeychain();
 /// KeychainRefused; whoever was signed in then still is. Publishing may close the caller's window.
 Task<> completeSignIn(AuthResponse reply, SignInWay way, AccountEpoch asked);
 
+/// Runs a sign-in that may join the account that is here with another one. The service may have done so also when no
+/// answer came: until the new session is stored, the token that is here is in question.
+Task<> runMerge(Task<> signIn);
+
 /// Stores whose the session is. False when the keychain did not take it.
 bool storeSignedInUser(const APIUserProfile &user);
 /// Whose data this installation holds, also after their session has expired. The stored user may be ahead of that,
 /// since whoever loads a profile stores it.
 std::optional<qint64> lastSignedInUser();
-/// Whether the token may be another account's than that: the service has replaced it, and the two were not compared
-/// yet. Nothing of this account may be sent with it until then.
+/// Whether the token may be another account's than that: the service has replaced it, or was asked for a merge, and the
+/// two were not compared since. Nothing of this account may be sent with it until then.
 bool isTokenInQuestion();
 void setTokenInQuestion(bool isInQuestion);
+/// Whether a merge is on its way. Until it has ended, a comparison settles nothing.
+bool isMerging();

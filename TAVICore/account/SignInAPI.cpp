@@ -108,7 +108,7 @@ Task<AuthResponse> api::exchangeB2BToken(QString loginToken, QString deviceId)
 
 Task<AuthResponse> api::refreshToken()
 {
-    return announcing(signIn("/auth/refresh", EmptyRequest(), keepingAccount()));
+    return announcing(signIn("/auth/refresh", EmptyRequest(), {}));
 }
 
 Task<SimpleResponse> api::forgotPassword(QString email)

@@ -16,9 +16,13 @@ struct APIOptions {
     /// A 401 may answer what the person entered: it is believed once a fresh token has been tried, or none, and ends
     /// no session.
     bool signsIn = false;
-    /// The token names the account that the sign-in is to keep. Where it has ended and can't be renewed at the moment,
-    /// nothing goes out without it: the request fails as if the service were out of reach.
+    /// The token names the account that the sign-in is to keep, so nothing goes out without it. Where the session has
+    /// ended, the request fails with SessionGoneDuringCodeEntry; where that is not known at the moment, as if the
+    /// service were out of reach.
     bool keepsAccount = false;
+    /// What is sent takes the place of what the account has. After a new token it is left to the caller to send it
+    /// again, once it is known that the account is still the same.
+    bool replacesAll = false;
     /// Sends the request on a new connection, so that the answer shows the way that traffic takes at this moment.
     bool freshSession = false;
     /// Takes the place of the session's policy.
@@ -39,8 +43,9 @@ public:
     /// Keeps the token of a sign-in. False when the keychain did not take it.
     bool saveAuthToken(const QString &token, std::source_location caller = std::source_location::current());
     void clearAuthToken();
-    /// Trades the token for a new one, or joins the trade that runs. Whether that succeeded within the time.
-    Task<bool> refreshTokenCoalesced(Seconds patience = 12s);
+    /// Trades the token for a new one, or joins the trade that runs. Whether that succeeded within the time. Where the
+    /// service refuses it, the session has ended, and that is told unless it was for somebody who is signing in.
+    Task<bool> refreshTokenCoalesced(Seconds patience = 12s, bool isForSignIn = false);
     bool hasAuthToken() const { return getAuthToken().has_value(); }
 
     // While the service is reached in a limited way, a 401 ends no session.
@@ -80,20 +85,21 @@ private:
         struct Failure {
             Seconds at;
             bool isRejection;
-            /// One of those who waited for the refresh has told that the session has ended.
-            bool isTold = false;
         };
+        bool wasRejected() const { return failure && failure->isRejection; }
+
         AccountEpoch epoch;
         std::optional<Seconds> succeededAt;
         std::optional<Failure> failure;
         Task<bool> latest;
+        bool isForSignIn = false;
     };
 
+    bool isLimited() const { return limitedDirectIP_ || isHostLimited_ || isHostBlocked_; }
     static bool isUsable(const QString &token);
     bool renewToken(const QString &token);
     Refreshes &refreshes();
     Task<bool> recover(Response refused, std::optional<QString> token, bool isRepeat, APIOptions *options);
-    bool leavesTokenOut(Verdict verdict, const APIOptions &options);
     Verdict judge(const Response &refused, const std::optional<QString> &token);
     Task<bool> doRefresh();
 

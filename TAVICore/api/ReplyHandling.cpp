@@ -1,6 +1,6 @@
 // What becomes of the service's replies, whichever operation they answer.
 
-#include "TAVICore/account/AccountMessages.h"
+#include "TAVICore/account/CompleteSignIn.h"
 #include "TAVICore/api/Requests.h"
 #include "TAVICore/catalogue/SignedVPNEntries.h"
 #include "TAVICore/catalogue/VPNEntries.h"
@@ -10,6 +10,12 @@
 static bool isOfTheService(const Response &response)
 {
     return !response.isAnonymous && APIHosts::isConfidential(response.url);
+}
+
+/// What the service says to this is final.
+static bool isRefresh(const Request &request)
+{
+    return request.url.endsWith("/auth/refresh");
 }
 
 Task<Response> APIClient::exchange(Request request, APIOptions options)
@@ -27,21 +33,22 @@ Task<Response> APIClient::exchange(Request request, APIOptions options)
         }
         if (options.alsoReads.contains(response.status))
             co_return response;
-        if (response.status != 401 || !options.requiresAuth || !isOfTheService(response))
+        if (response.status != 401 || !options.requiresAuth || !isOfTheService(response) || isRefresh(request))
             throw errorOf(response);
-        if (!asked.isCurrent() || !co_await recover(response, token, isRepeat, &options) || !asked.isCurrent())
+        const bool goesOutAgain = asked.isCurrent() && co_await recover(response, token, isRepeat, &options);
+        if (options.keepsAccount && token && (!asked.isCurrent() || refreshes().wasRejected()))
+            throw APIError(APIError::SessionGoneDuringCodeEntry);
+        if (!goesOutAgain || !asked.isCurrent() || (options.replacesAll && isTokenInQuestion()))
             throw options.signsIn ? errorOf(response) : APIError::httpError(401);
     }
 }
 
-/// The service may send a new token with any reply. It is of no use when the old one has gone meanwhile.
+/// The service may send a new token with any reply to the old one. It is of no use when that has gone meanwhile.
 void APIClient::takeNewToken(const Response &response, const std::optional<QString> &token)
 {
     const auto rotated = response.headers.value("X-New-Token");
-    if (!isUsable(rotated) || !isOfTheService(response) || getAuthToken() != token)
-        return;
-    renewToken(rotated);
-    ::post(AuthTokenReplaced{});
+    if (token && isUsable(rotated) && isOfTheService(response) && getAuthToken() == token)
+        renewToken(rotated);
 }
 
 APIError APIClient::errorOf(const Response &response) const

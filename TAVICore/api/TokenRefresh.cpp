@@ -14,8 +14,9 @@ static bool isPartnerTokenInvalid(const QByteArray &body)
     return error && error->code && error->code->toLower() == "b2b_token_invalid";
 }
 
-static void signalSessionExpired()
+static void signalSessionExpired(const QString &url)
 {
+    AppLogger::auth.warning("TAVI-AUTHDROP: 401 on %@ → authTokenExpired", QUrl(url).path());
     if (BrandInfo::isPartnerAuth())
         post(PartnerSessionRenewalNeeded{});
     else
@@ -28,11 +29,14 @@ bool APIClient::isUsable(const QString &token)
     return !token.isEmpty() && std::ranges::none_of(token, [](QChar c) { return c < ' '; });
 }
 
+/// Takes the session's next token. The service may have joined the account with another one since the last.
 bool APIClient::renewToken(const QString &token)
 {
     if (!KeychainHelper::shared().renewToken(token))
         return false;
     refreshes().failure.reset();
+    setTokenInQuestion(true);
+    post(AuthTokenReplaced{});
     return true;
 }
 
@@ -49,39 +53,35 @@ Task<bool> APIClient::recover(Response refused, std::optional<QString> token, bo
 {
     // Whoever signs in has a limit of their own, which a repetition must still meet.
     const auto patience = options->signsIn ? 5s : 12s;
+    const bool needsNoToken = options->signsIn && !options->keepsAccount;
     auto verdict = judge(refused, token);
     const bool waits = verdict == Verdict::Refresh && !isRepeat;
-    if (waits && co_await refreshTokenCoalesced(patience)) {
+    if (waits && co_await refreshTokenCoalesced(patience, needsNoToken)) {
         AppLogger::api.info("Token refreshed, retrying request");
         verdict = Verdict::Repeat;
     } else if (waits) {
         verdict = judge(refused, token);
     }
-    if (options->signsIn && verdict != Verdict::Repeat) {
-        options->requiresAuth = isRepeat || !token || !leavesTokenOut(verdict, *options);
-        co_return !options->requiresAuth;
-    }
-    if (verdict != Verdict::TokenIsDead)
-        co_return verdict == Verdict::Repeat && !isRepeat;
-    auto &failure = refreshes().failure;
-    if (!waits || !failure || !std::exchange(failure->isTold, true)) {
-        AppLogger::auth.warning("TAVI-AUTHDROP: 401 on %@ → authTokenExpired", QUrl(refused.url).path());
-        signalSessionExpired();
-    }
-    co_return false;
-}
+    if (verdict == Verdict::Repeat)
+        co_return !isRepeat;
 
-/// Whether a sign-in that was refused with the stored token goes out without: that must not stand in the way of who
-/// signs in.
-bool APIClient::leavesTokenOut(Verdict verdict, const APIOptions &options)
-{
-    const auto &failure = refreshes().failure;
-    // A token that was renewed, and is refused all the same, isn't what the service objects to.
-    if (verdict == Verdict::TokenIsDead)
-        return failure && failure->isRejection;
-    if (options.keepsAccount)
-        throw APIError::networkError(std::make_exception_ptr(URLError(URLError::TimedOut)));
-    return true;
+    const bool isDead = verdict == Verdict::TokenIsDead;
+    if (options->signsIn) {
+        // A token that was renewed, and is refused all the same, isn't what the service objects to.
+        if (isRepeat || !token || (isDead && !refreshes().wasRejected()))
+            co_return false;
+        // An ended one must not stand in the way of who signs in.
+        if (needsNoToken) {
+            options->requiresAuth = false;
+            co_return true;
+        }
+        if (!isDead && hasAuthToken())
+            throw APIError::networkError(std::make_exception_ptr(URLError(URLError::TimedOut)));
+    }
+    // A refresh tells it by itself.
+    if (isDead && !waits)
+        signalSessionExpired(refused.url);
+    co_return false;
 }
 
 /// The order of the questions matters.
@@ -103,7 +103,7 @@ APIClient::Verdict APIClient::judge(const Response &refused, const std::optional
         return Verdict::Repeat;
     if (isPartnerTokenInvalid(refused.body))
         return because("b2b_token_invalid → partner renewal, no refresh", Verdict::TokenIsDead);
-    if (limitedDirectIP_ || isHostLimited_ || isHostBlocked_)
+    if (isLimited())
         return because("during LIMITED — suppressing logout (environmental)", Verdict::Fail);
     if (past.succeededAt && now - *past.succeededAt < freshFor)
         return because("right after successful refresh", Verdict::TokenIsDead);
@@ -116,10 +116,14 @@ APIClient::Verdict APIClient::judge(const Response &refused, const std::optional
 
 /// Joins the refresh under way, or begins one. False when it fails, or takes longer than anybody waits; it
 /// goes on all the same.
-Task<bool> APIClient::refreshTokenCoalesced(Seconds patience)
+Task<bool> APIClient::refreshTokenCoalesced(Seconds patience, bool isForSignIn)
 {
-    if (!refreshes().latest.isRunning())
-        refreshes().latest = tasks_.start(doRefresh());
+    auto &current = refreshes();
+    if (!current.latest.isRunning()) {
+        current.latest = tasks_.start(doRefresh());
+        current.isForSignIn = false;
+    }
+    current.isForSignIn |= isForSignIn;
     try {
         co_return co_await withTimeout(patience, refreshes().latest);
     } catch (const std::exception &) {
@@ -159,6 +163,8 @@ Task<bool> APIClient::doRefresh()
         refreshes().failure = {Clock::shared().uptime(), isRejection};
         AppLogger::auth.warning("TAVI-AUTHDROP: /auth/refresh failed (%@) authRejection=%@", error.what(),
                                 isRejection ? "YES→logout" : "NO→keep session");
+        if (isRejection && !refreshes().isForSignIn && !isLimited())
+            signalSessionExpired("/auth/refresh");
         co_return false;
     }
 }

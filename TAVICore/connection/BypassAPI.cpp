@@ -25,7 +25,8 @@ Task<BypassSettings> api::updateBypassSettings(BypassSettings settings)
 
 Task<BypassSettingsSaveResult> api::saveBypassSettings(BypassSettings settings)
 {
-    return put<BypassSettingsSaveResult>("/vpn/bypass-settings", settings);
+    return ask<BypassSettingsSaveResult>({.method = "PUT", .url = "/vpn/bypass-settings", .body = encode(settings)},
+                                         {.replacesAll = true});
 }
 
 Task<> api::saveBypassSettings(BypassSettings settings, QString authToken)

@@ -1,6 +1,7 @@
 #include "TAVICore/credentials/AuthIdentityCache.h"
 
 #include "Platform/defaults/Defaults.h"
+#include "TAVICore/account/AccountCaches.h"
 #include "TAVICore/account/SignIn.h"
 
 static constexpr auto googleKey = "tavi.cached_has_google";
@@ -34,6 +35,14 @@ void AuthIdentityCache::markLinked(bool google, bool apple, bool email)
 {
     const auto known = [](bool linked) { return linked ? std::optional(true) : std::nullopt; };
     update({.hasGoogle = known(google), .hasApple = known(apple), .hasEmailAuth = known(email)});
+    if (auto profile = UserProfileCache::load()) {
+        for (const auto &[isNew, linked] :
+             {std::pair(google, &profile->hasGoogle), {apple, &profile->hasApple}, {email, &profile->hasEmailAuth}}) {
+            if (isNew)
+                *linked = true;
+        }
+        UserProfileCache::save(*profile);
+    }
 }
 
 void AuthIdentityCache::markDeviceOnly()

@@ -13,7 +13,7 @@ struct AuthIdentityCache {
     static bool linkedGoogle();
     static bool linkedEmail();
 
-    /// Never takes an identity away.
+    /// Never takes an identity away. The stored profile learns of the new one, too.
     static void markLinked(bool google, bool apple, bool email);
     static void markDeviceOnly();
     static void update(const APIUserProfile &profile);

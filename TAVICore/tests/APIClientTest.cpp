@@ -3,8 +3,10 @@
 #include "TAVICore/account/AccountAPI.h"
 #include "TAVICore/account/AccountCaches.h"
 #include "TAVICore/account/AccountMessages.h"
+#include "TAVICore/account/CompleteSignIn.h"
 #include "TAVICore/account/DevicesAPI.h"
 #include "TAVICore/account/SignInAPI.h"
+#include "TAVICore/connection/BypassAPI.h"
 #include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVICore/hosts/SignedAPIHosts.h"
@@ -175,6 +177,27 @@ TEST_F(APIClientTest, NothingCrossesToTheNextAccount)
     EXPECT_EQ(expiries, 0);
 }
 
+TEST_F(APIClientTest, AReplyToTheLeaverSignsNobodyIn)
+{
+    api.clearAuthToken();
+    service.answer = [](const Request &) {
+        TestAnswer answer;
+        answer.headers.set("X-New-Token", "the leaver's next");
+        return answer;
+    };
+    await(api::saveBypassSettings({}, "the leaver's"));
+    EXPECT_EQ(service.requests.last().headers.value("Authorization"), "Bearer the leaver's");
+    EXPECT_FALSE(api.hasAuthToken());
+}
+
+TEST_F(APIClientTest, WhatReplacesAListIsNotRepeatedForAnAccountThatMayBeAnother)
+{
+    EXPECT_EQ(errorOf(api::saveBypassSettings({}))->httpStatusCode, 401);
+    EXPECT_EQ(api.getAuthToken(), "new");
+    EXPECT_TRUE(isTokenInQuestion());
+    EXPECT_EQ(service.requests.last().url, "/api/mobile/auth/refresh");
+}
+
 TEST_F(APIClientTest, ATokenThatCameDuringARefreshServesThoseWhoWaited)
 {
     onRefresh = {.status = 500, .delay = 2s};
@@ -224,19 +247,40 @@ TEST_F(APIClientTest, AnEndedTokenKeepsNobodyFromSigningIn)
 
 TEST_F(APIClientTest, AnEndedTokenThatNamesTheAccountToKeepIsNeverLeftOut)
 {
-    onRefresh.status = 503;
-    const auto isOutOfReach = [&](auto call) {
-        const auto error = errorOf(std::move(call));
-        return error && error->isServerUnreachable();
-    };
-    EXPECT_TRUE(isOutOfReach(api::linkWithGoogle("token")));
-    EXPECT_TRUE(isOutOfReach(api::mergeWithEmail("a@example.com", "right", true)));
-    EXPECT_TRUE(isOutOfReach(api::verifyEmailCode("a@example.com", "123456", "device", EmailCodeIntent::merge)));
     AuthIdentityCache::markDeviceOnly();
-    EXPECT_TRUE(isOutOfReach(api::login("a@example.com", "right")));
-    EXPECT_TRUE(isOutOfReach(api::authWithGoogle("token", {.attachBearer = true})));
+    const QList<std::function<std::optional<APIError>()>> attempts{
+        [] { return errorOf(api::linkWithGoogle("token")); },
+        [] { return errorOf(api::mergeWithEmail("a@example.com", "right", true)); },
+        [] { return errorOf(api::verifyEmailCode("a@example.com", "1", "device", EmailCodeIntent::merge)); },
+        [] { return errorOf(api::login("a@example.com", "right")); },
+        [] { return errorOf(api::authWithGoogle("token", {.attachBearer = true})); },
+    };
+    for (const auto &attempt : attempts) {
+        api.saveAuthToken("old");
+        onRefresh.status = 503;
+        const auto outOfReach = attempt();
+        EXPECT_TRUE(outOfReach && outOfReach->isServerUnreachable());
+
+        // The second attempt comes before the session has been taken away.
+        api.saveAuthToken("old");
+        onRefresh.status = 401;
+        for (int told = 1; told <= 2; ++told) {
+            EXPECT_EQ(attempt().value_or(APIError(APIError::InvalidURL)).kind, APIError::SessionGoneDuringCodeEntry);
+            settle();
+            EXPECT_EQ(std::exchange(expiries, 0), 1);
+        }
+    }
     for (const auto &request : std::as_const(service.requests))
         EXPECT_FALSE(request.headers.value("Authorization").isNull()) << request.url.toStdString();
+
+    // It has ended while the request was on its way.
+    onOldToken.delay = 2s;
+    const auto merge = start(api::mergeWithEmail("a@example.com", "right", true));
+    const auto count = service.requests.size();
+    waitUntil([&] { return service.requests.size() > count; });
+    api.clearAuthToken();
+    world.advance(2s);
+    EXPECT_EQ(errorOf(merge)->kind, APIError::SessionGoneDuringCodeEntry);
 }
 
 TEST_F(APIClientTest, WrongCredentialsEndNoSession)
@@ -290,6 +334,24 @@ TEST_F(APIClientTest, ASlowRefreshGoesOnWithoutThoseWhoWaited)
     world.advance(8s);
     EXPECT_EQ(errorOf(second), std::nullopt);
     EXPECT_EQ(refreshes, 1);
+}
+
+TEST_F(APIClientTest, ARefreshThatIsRefusedLateEndsTheSessionToo)
+{
+    onRefresh = {.status = 401, .delay = 20s};
+    const auto waits = start(api::fetchUserDevices());
+    waitUntil([&] { return refreshes == 1; });
+    world.advance(12s);
+    EXPECT_EQ(errorOf(waits)->httpStatusCode, 401);
+    EXPECT_EQ(expiries, 0);
+    world.advance(8s);
+    EXPECT_TRUE(waitUntil([&] { return expiries == 1; }));
+
+    // The refresh that a caller asks for itself has the same answer, and no other follows.
+    onRefresh.delay = 0s;
+    api.saveAuthToken("old");
+    EXPECT_EQ(errorOf(api::refreshToken())->httpStatusCode, 401);
+    EXPECT_EQ(refreshes, 2);
 }
 
 TEST_F(APIClientTest, LimitedModesEndNoSession)

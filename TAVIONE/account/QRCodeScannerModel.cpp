@@ -52,12 +52,8 @@ void followSurvivor(const QRAuthorizeResponse &reply)
     CurrentAccount::shared().publish();
 }
 
-/// Only for the account that was shown in the preview.
-Task<std::optional<MergeFromInfo>> merge(MergeCode code, AccountEpoch asked)
+Task<std::optional<MergeFromInfo>> authorize(MergeCode code, AccountEpoch asked)
 {
-    co_await requireKeychain();
-    if (!asked.isCurrent())
-        throw DoorError("merge_error_generic");
     const auto reply =
         co_await (code.token ? api::authorizeMergeQR(*code.token) : api::authorizeMergeShortCode(*code.shortCode));
     if (!reply.success)
@@ -69,8 +65,19 @@ Task<std::optional<MergeFromInfo>> merge(MergeCode code, AccountEpoch asked)
     else
         co_await completeSignIn({.token = token, .user = reply.user, .accountSwitched = reply.accountSwitched},
                                 SignInWay::merge, asked);
-    start(SubscriptionStore::shared().refreshSubscriptionFromServer());
     co_return reply.mergedFrom;
+}
+
+/// Only for the account that was shown in the preview.
+Task<std::optional<MergeFromInfo>> merge(MergeCode code, AccountEpoch asked)
+{
+    co_await requireKeychain();
+    if (!asked.isCurrent())
+        throw DoorError("merge_error_generic");
+    std::optional<MergeFromInfo> from;
+    co_await runMerge(runTask([&]() -> Task<> { from = co_await authorize(code, asked); }));
+    start(SubscriptionStore::shared().refreshSubscriptionFromServer());
+    co_return from;
 }
 
 /// Fetches the profile unless it is known. It names the own account where the preview doesn't.

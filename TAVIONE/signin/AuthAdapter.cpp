@@ -152,6 +152,7 @@ AuthAdapter::AuthAdapter()
         if (KeychainHelper::shared().getToken() != comparedToken_)
             compareAccounts();
     }));
+    observations_.push_back(observe<MergeLeftOpen>([this] { compareAccounts(); }));
     observations_.push_back(observe<AppDidBecomeActive>([this] {
         if (isTokenInQuestion())
             compareAccounts();
@@ -200,8 +201,8 @@ void AuthAdapter::learnDeviceRow()
 void AuthAdapter::compareAccounts()
 {
     setTokenInQuestion(true);
-    if (!isUnderWay(comparing_))
-        comparing_ = tasks_.start(reconcileIdentity());
+    comparing_.cancel();
+    comparing_ = tasks_.start(reconcileIdentity());
 }
 
 Task<> AuthAdapter::reconcileIdentity()
@@ -217,8 +218,10 @@ Task<> AuthAdapter::reconcileIdentity()
     } catch (const APIError &) {
         AppLogger::auth.error("Token replaced, but profile fetch failed — identity not reconciled this time");
     }
+    if (co_await isCancelled())
+        co_return;
     comparedToken_ = keychain.getToken();
-    if (!profile || !asked.isCurrent())
+    if (!profile || !asked.isCurrent() || isMerging())
         co_return;
 
     bool isSettled = comparedToken_ == token;

@@ -27,7 +27,8 @@ private:
     std::optional<QString> comparedToken_;
     /// The session for which the device has registered, or is doing so.
     std::optional<AccountEpoch> registered_;
-    std::optional<Task<>> comparing_, renewing_;
+    Task<> comparing_;
+    std::optional<Task<>> renewing_;
     std::vector<Observation> observations_;
     TaskOwner tasks_;
 };

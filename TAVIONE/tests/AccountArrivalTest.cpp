@@ -4,6 +4,7 @@
 #include "TAVICore/account/AccountMergeAPI.h"
 #include "TAVICore/account/AccountMessages.h"
 #include "TAVICore/account/CompleteSignIn.h"
+#include "TAVICore/account/SignInAPI.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVICore/protection/ProtectionAPI.h"
@@ -16,6 +17,7 @@
 #include "TAVIONE/signin/SignOut.h"
 #include "TAVIONE/tests/FirstRunFixture.h"
 #include "TAVIONE/tests/StoryStage.h"
+#include "TAVIUIKit/account/IdentityLinks.h"
 #include "TAVIUIKit/signin/Doors.h"
 #include "VPNService/ProfileStore.h"
 
@@ -349,6 +351,72 @@ TEST_F(Arrival, NoBypassChangeGoesOutWhileItIsUnknownWhoseTheTokenIs)
     bypass().addDomain("newer.example");
     ASSERT_TRUE(connect());
     signOut();
+    pass(5s);
+    EXPECT_EQ(domainsOf("bob"), QStringList{"bob-direct.example"});
+}
+
+TEST_F(Arrival, AMergeThatGetsNoAnswerCostsTheOtherAccountNothing)
+{
+    begin();
+    furnish("bob");
+    const auto bob = userId();
+    // What is asked is done, but nobody hears of it.
+    const auto loseAnswers = [this] {
+        service.troubles = {{.path = "/auth/login", .cutAfter = 0},
+                            {.path = "/auth/qr/authorize", .cutAfter = 0},
+                            {.path = "/user/profile", .status = 503}};
+    };
+    QRCodeScannerModel entry;
+    entry.codeText = outcome(api::generateMergeQR()).qrData;
+    const QList<std::function<void()>> merges{
+        [&] {
+            loseAnswers();
+            start(mergeAccounts(SignInWay::email, api::mergeWithEmail("bob@example.org", "secret", true)));
+        },
+        [&] {
+            loseAnswers();
+            start(doors::withPassword("bob@example.org", "secret"));
+        },
+        [&] {
+            entry.submitCode();
+            ASSERT_TRUE(passUntil([&] { return entry.phase() == QRCodeScannerModel::Preview; }));
+            loseAnswers();
+            entry.confirmMerge();
+        },
+    };
+    for (const auto &merge : merges) {
+        signOut(true);
+        pass(6s);
+        outcome(doors::asGuest());
+        pass(5s);
+        const auto guest = userId();
+        merge();
+        const auto device = SharedAuthKeychain::getOrCreateDeviceId();
+        ASSERT_TRUE(passUntil([&] { return service.accounts.ofDevice(device).profile.id == bob; }));
+        bypass().addDomain("new.example");
+        pass(5s);
+        EXPECT_EQ(userId(), guest);
+        EXPECT_EQ(domainsOf("bob"), QStringList{"bob-direct.example"});
+
+        service.troubles.clear();
+        post(AppDidBecomeActive{});
+        EXPECT_TRUE(passUntil([&] { return userId() == bob; }));
+        pass(5s);
+        EXPECT_EQ(domainsOf("bob"), QStringList{"bob-direct.example"});
+    }
+}
+
+TEST_F(Arrival, AccountsThatWereJoinedElsewhereOvernightAreToldApartBeforeAChangeIsSent)
+{
+    begin();
+    furnish("bob");
+    const auto bob = userId();
+    furnish("ann");
+    changeTo("ann");
+    service.accounts.merge(account("ann"), account("bob"));
+    world.clock.jump(25h);
+    bypass().addDomain("new.example");
+    EXPECT_TRUE(passUntil([&] { return userId() == bob; }));
     pass(5s);
     EXPECT_EQ(domainsOf("bob"), QStringList{"bob-direct.example"});
 }

@@ -167,16 +167,17 @@ TEST_F(AccountTest, ALinkIsToldBeforeTheProfileIsThere)
     EXPECT_TRUE(waitUntil([&] { return links.linkSuccess == localized("merge_google_linked"); }));
 }
 
-TEST_F(AccountTest, AProfileFromBeforeALinkDoesNotDenyIt)
+TEST_F(AccountTest, AProfileFromBeforeALinkDoesNotDenyItNorLoseTheOthers)
 {
-    signInAsGuest();
+    signInWithEmail();
     AccountMergeModel links;
     links.appear();
     ASSERT_TRUE(waitUntil([&] { return links.hasProfile(); }));
     service.troubles = {{.path = "/user/profile", .status = 503}};
     links.linkGoogle();
     ASSERT_TRUE(waitUntil([&] { return !links.linkSuccess.isEmpty() && !links.google().isBusy; }));
-    EXPECT_FALSE(links.hasProfile()) << "it says that no Google account is linked";
+    EXPECT_TRUE(links.google().isLinked);
+    EXPECT_TRUE(links.email().isLinked);
 }
 
 TEST_F(AccountTest, WithoutAProfileNothingIsCalledUnlinked)

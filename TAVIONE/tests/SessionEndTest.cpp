@@ -1,9 +1,12 @@
 // Back after a session has expired or was ended, in real windows.
 
 #include "TAVICore/account/AccountMessages.h"
+#include "TAVICore/account/SignInAPI.h"
+#include "TAVICore/api/APIError.h"
 #include "TAVIONE/connection/config/StoredConfig.h"
 #include "TAVIONE/signin/SignOut.h"
 #include "TAVIONE/tests/FirstRunFixture.h"
+#include "TAVIUIKit/account/IdentityLinks.h"
 
 TEST_F(FirstRun, ADeviceAccountComesBackUnseenAndKeepsItsTunnel)
 {
@@ -28,6 +31,32 @@ TEST_F(FirstRun, ADeviceAccountComesBackUnseenAndKeepsItsTunnel)
     service.troubles = {{.path = "/auth/device", .status = 503}};
     post(AuthTokenExpired{});
     at(Auth);
+}
+
+TEST_F(FirstRun, AMergeWhoseSessionHasEndedJoinsNothingUntilTheGuestIsBack)
+{
+    haveRunBefore();
+    launch();
+    const auto guest = userId();
+    auto &robin = service.accounts.ofIdentity(Accounts::email, "robin@example.org", {});
+    robin.password = "secret";
+    robin.isKnown = true;
+    const auto merge = [this] {
+        outcome(mergeAccounts(SignInWay::email, api::mergeWithEmail("robin@example.org", "secret", true)));
+    };
+    world.clock.jump(25h);
+    service.troubles = {{.path = "/auth/refresh", .status = 401}};
+    try {
+        merge();
+        ADD_FAILURE() << "it was told as done";
+    } catch (const APIError &error) {
+        EXPECT_EQ(error.kind, APIError::SessionGoneDuringCodeEntry);
+    }
+    pass(5s);
+    EXPECT_TRUE(isSignedIn());
+    EXPECT_EQ(userId(), guest);
+    merge();
+    EXPECT_EQ(userId(), robin.profile.id);
 }
 
 TEST_F(FirstRun, APersonComesBackByTheirDoorAndAnotherOneGetsNothingOfThem)

@@ -130,6 +130,30 @@ TEST_F(SignInWindow, AGuestGetsInAndLaterAnAddressWithoutLosingAnything)
     EXPECT_EQ(status(), VPNStatus::connected);
 }
 
+TEST_F(SignInWindow, WhatWasSentIsHeardWhateverIsCalledOffLater)
+{
+    auto &windows = MacWindowManager::shared();
+    outcome(doors::asGuest());
+    for (const bool timesOut : {false, true}) {
+        const auto email = timesOut ? bob : ann;
+        hands.emplace(windows.show(MacWindowManager::GuestLinkPrompt));
+        hands->click("email");
+        askForCode(email);
+        const auto digits = service.emailCodes[email].digits;
+        service.troubles = {{.path = "/auth/verify-code", .delay = timesOut ? 25. : 5.}};
+        hands->type(digits);
+        if (timesOut) {
+            ASSERT_TRUE(comesToShow(localized("auth_error_service_unreachable")));
+            hands->type(digits);
+        }
+        pass(1s);
+        click("auth_change_email");
+        EXPECT_TRUE(passUntil([&] { return !windows.window(MacWindowManager::GuestLinkPrompt); })) << timesOut;
+        EXPECT_EQ(user().email, email);
+        service.troubles.clear();
+    }
+}
+
 TEST_F(SignInWindow, AWrongAUsedAndAnExpiredCodeEachSayWhy)
 {
     open();

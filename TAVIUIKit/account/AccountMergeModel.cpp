@@ -57,7 +57,9 @@ Task<> AccountMergeModel::loadProfile()
     } catch (...) {
         AppLogger::app.error("AccountMergeView: failed to load profile, keeping cached value: %@",
                              std::current_exception());
-        profile_ = UserProfileCache::load();
+        // It knows of a link that was made since.
+        if (const auto stored = UserProfileCache::load())
+            profile_ = stored;
     }
     isLoading_ = false;
     Q_EMIT changed();

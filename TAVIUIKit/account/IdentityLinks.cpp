@@ -2,7 +2,6 @@
 
 #include "Platform/tasks/TaskOwner.h"
 #include "Platform/texts/Texts.h"
-#include "TAVICore/account/AccountCaches.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVICore/credentials/KeychainHelper.h"
@@ -24,16 +23,19 @@ Task<bool> link(SignInWay way, Task<LinkAccountResponse> request)
     if (reply.user)
         keychain.saveUserInfo(reply.user->id, reply.user->email, reply.user->name);
     AuthIdentityCache::markLinked(way == SignInWay::google, way == SignInWay::apple, false);
-    // It doesn't know of the link.
-    UserProfileCache::clear();
     co_return reply.alreadyLinked.value_or(false);
+}
+
+Task<> complete(SignInWay way, Task<AuthResponse> request, AccountEpoch asked)
+{
+    co_await completeSignIn(co_await request, way, asked);
 }
 
 Task<> merge(SignInWay way, Task<AuthResponse> request)
 {
     const AccountEpoch asked;
     co_await requireKeychain();
-    co_await completeSignIn(co_await request, way, asked);
+    co_await runMerge(complete(way, request, asked));
 }
 
 } // namespace
@@ -70,8 +72,8 @@ QString mergeErrorMessage(const std::exception_ptr &error, SignInWay way)
         return localized("merge_error_affiliate_conflict");
     if (refusal.serverCode == "MERGE_BLOCKED")
         return localized("merge_error_blocked");
-    if (refusal.kind == APIError::EmailBelongsToAnotherAccount)
-        return localized("error_email_belongs_other");
+    if (refusal.kind == APIError::EmailBelongsToAnotherAccount || refusal.kind == APIError::SessionGoneDuringCodeEntry)
+        return refusal.errorDescription();
     if (refusal.kind == APIError::Unauthorized || refusal.httpStatusCode == 401)
         return localized("auth_error_wrong_credentials");
     return localized("error_unknown");

@@ -98,6 +98,7 @@ QString authDoorErrorText(const std::exception_ptr &error, SignInWay door)
     case APIError::Unauthorized:
         return textOfStatus(401, {}, door);
     case APIError::DeviceLimitReached:
+    case APIError::SessionGoneDuringCodeEntry:
         return known->errorDescription();
     case APIError::DeviceIdUnavailable:
         return localized("error_connection");

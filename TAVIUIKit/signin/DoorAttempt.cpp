@@ -19,18 +19,17 @@ void DoorAttempt::start(Task<> door, std::function<void(const std::exception_ptr
     running_ = ::start(errorOf(std::move(door)));
     watcher_.start([this, attempt = *running_, ended]() -> Task<> {
         const auto error = co_await attempt;
-        running_.reset();
-        const auto unanswered = errorAs<UnansweredSignIn>(error);
-        ended(error);
-        if (unanswered && !co_await errorOf(unanswered->request))
+        if (running_ && running_->state() == attempt.state()) {
+            running_.reset();
+            ended(error);
+        }
+        if (const auto failed = errorAs<FailedSignIn>(error); failed && !co_await errorOf(failed->request))
             ended(nullptr);
     });
 }
 
 void DoorAttempt::cancel()
 {
-    if (const auto attempt = std::exchange(running_, {})) {
-        watcher_.endAll();
+    if (const auto attempt = std::exchange(running_, {}))
         attempt->cancel();
-    }
 }

@@ -74,14 +74,6 @@ Task<> attempt(SignInWay door, std::function<Task<>()> steps)
     }
 }
 
-Task<> signIn(SignInWay door, AuthManner manner, Operation request)
-{
-    showWait(Stage::signingIn);
-    const AccountEpoch asked;
-    co_await completeSignIn(co_await authReply(manner, request), door, asked);
-    showWait(Stage::preparing);
-}
-
 void reportAccountSwitch(const AuthResponse &reply)
 {
     AppLogger::auth.error("Merge switched the account — moving identity to the survivor");
@@ -94,12 +86,19 @@ void reportAccountSwitch(const AuthResponse &reply)
     start(ClientEventQueue::shared().flush());
 }
 
-Task<> sendAndComplete(SignInWay door, Operation request, AccountEpoch asked)
+Task<> sendAndComplete(SignInWay door, Task<AuthResponse> request, AccountEpoch asked)
 {
-    const auto reply = co_await request();
+    const auto reply = co_await request;
     co_await completeSignIn(reply, door, asked);
     if (door == SignInWay::email && reply.accountSwitched == true)
         reportAccountSwitch(reply);
+}
+
+Task<> signIn(SignInWay door, AuthManner manner, Operation request)
+{
+    showWait(Stage::signingIn);
+    co_await runMerge(sendAndComplete(door, authReply(manner, request), {}));
+    showWait(Stage::preparing);
 }
 
 /// Goes on without a way too, since the service may only be slow. What was sent outlives the screen: the service may
@@ -111,15 +110,15 @@ Task<> signInQuietly(SignInWay door, Operation request)
         const AccountEpoch asked;
         Task<> sent;
         const auto send = [&]() -> Task<> {
-            sent = start(sendAndComplete(door, request, asked));
+            sent = start(runMerge(sendAndComplete(door, request(), asked)));
             co_await sent;
         };
         try {
             co_await runAuthRequest(AuthManner::quiet, send);
         } catch (const APIError &error) {
-            if (sent.isRunning())
-                throw UnansweredSignIn(error, sent);
-            throw;
+            throw FailedSignIn(error, sent);
+        } catch (const TaskCancelled &) {
+            throw FailedSignIn(APIError::networkError(), sent);
         }
     });
 }
