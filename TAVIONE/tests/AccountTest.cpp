@@ -180,6 +180,22 @@ TEST_F(AccountTest, AProfileFromBeforeALinkDoesNotDenyItNorLoseTheOthers)
     EXPECT_TRUE(links.email().isLinked);
 }
 
+TEST_F(AccountTest, WhoseSessionEndsDuringALinkIsToldUnlessTheyLeave)
+{
+    for (const bool leaves : {false, true}) {
+        signInAsGuest();
+        service.troubles = {{.path = "/auth/link-google", .silent = true}};
+        AccountMergeModel links;
+        links.linkGoogle();
+        ASSERT_TRUE(waitUntil([&] { return service.asked("/auth/link-google") == 1 + leaves; }));
+        leaves ? signOut() : CurrentAccount::shared().expire();
+        settle();
+        EXPECT_EQ(links.linkError, leaves ? QString() : localized("email_code_session_gone"));
+        EXPECT_FALSE(links.google().isBusy);
+        service.troubles.clear();
+    }
+}
+
 TEST_F(AccountTest, WithoutAProfileNothingIsCalledUnlinked)
 {
     signInAsGuest();

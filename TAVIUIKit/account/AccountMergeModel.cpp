@@ -39,7 +39,12 @@ void AccountMergeModel::accountChanged()
     if (!isSignedIn()) {
         tasks_.cancelAll();
         showQRGenerator = showQRScanner = false;
-        linkError = linkSuccess = QString();
+        linkSuccess.clear();
+        // Whose session has ended by itself is told what became of the attempt.
+        if (!CurrentAccount::shared().state->user)
+            linkError.clear();
+        else if (!busy_.isEmpty())
+            linkError = localized("email_code_session_gone");
         closeEmailSheet();
     }
     appear();
