@@ -169,12 +169,11 @@ void MacAccountModel::loadAccount()
 {
     if (!isSignedIn())
         return;
-    if (!profile_) {
-        if (const auto cached = UserProfileCache::load())
-            setProfile(cached);
-        else if (const auto user = KeychainHelper::shared().getUserInfo())
-            setProfile(APIUserProfile{.id = user->id, .email = user->email, .name = user->name}, false);
-    }
+    // It knows of a link that was made since the last load.
+    if (const auto cached = UserProfileCache::load())
+        setProfile(cached);
+    else if (const auto user = KeychainHelper::shared().getUserInfo(); user && !profile_)
+        setProfile(APIUserProfile{.id = user->id, .email = user->email, .name = user->name}, false);
     loading_.cancel();
     loading_ = tasks_.start(loadProfile());
     tasks_.start([this, loading = loading_]() -> Task<> {

@@ -172,16 +172,21 @@ TEST_F(AccountTest, AProfileFromBeforeALinkDoesNotDenyItNorLoseTheOthers)
     signInWithEmail();
     AccountMergeModel links;
     links.appear();
-    ASSERT_TRUE(waitUntil([&] { return links.hasProfile(); }));
+    MacAccountModel account;
+    account.setShown(true);
+    ASSERT_TRUE(waitUntil([&] { return links.hasProfile() && !account.isLoading(); }));
     service.troubles = {{.path = "/user/profile", .status = 503}};
     links.linkGoogle();
     ASSERT_TRUE(waitUntil([&] { return !links.linkSuccess.isEmpty() && !links.google().isBusy; }));
     EXPECT_TRUE(links.google().isLinked);
     EXPECT_TRUE(links.email().isLinked);
+    account.closeMerge();
+    EXPECT_EQ(account.identities().size(), 2);
 }
 
 TEST_F(AccountTest, WhoseSessionEndsDuringALinkIsToldUnlessTheyLeave)
 {
+    SharedAuthKeychain::setAppPrefix("com.tavione.vpn");
     for (const bool leaves : {false, true}) {
         signInAsGuest();
         service.troubles = {{.path = "/auth/link-google", .silent = true}};
