@@ -9,13 +9,11 @@
 // STORY_SEED names the first seed and STORY_COUNT how many follow from it. A failure prints its story; with STORY_LOGS,
 // a folder, it also leaves its whole log there.
 
-#include "Platform/files/Files.h"
 #include "Platform/testing/TestNotifications.h"
 #include "TAVICore/account/CompleteSignIn.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
-#include "TAVICore/log/AppLogger.h"
 #include "TAVICore/network/NetworkMonitor.h"
 #include "TAVICore/protection/DNSProtectionZuriruRules.h"
 #include "TAVICore/tunnel/DesiredState.h"
@@ -35,11 +33,10 @@
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/signin/SignOut.h"
 #include "TAVIONE/tests/StoryStage.h"
+#include "TAVIONE/tests/StoryTeller.h"
 #include "TAVIUIKit/signin/Doors.h"
 #include "TAVIWidgetCore/snapshot/VPNWidgetSnapshot.h"
 #include "TAVIWidgetCore/snapshot/WidgetLabels.h"
-
-#include <random>
 
 namespace {
 
@@ -64,7 +61,7 @@ QString nodeOf(const QString &group)
     return group + ".localhost";
 }
 
-class Story : public StoryStage, public testing::WithParamInterface<int> {
+class Story : public StoryStage, public StoryTeller {
 protected:
     void begin()
     {
@@ -118,12 +115,8 @@ protected:
 
     void TearDown() override
     {
-        if (!HasFailure())
-            return;
-        std::cout << "STORY_SEED=" << GetParam() << " STORY_COUNT=1 ./test StoryTest\n"
-                  << story_.join('\n').toStdString() << "\n\n";
-        if (const auto folder = qEnvironmentVariable("STORY_LOGS"); !folder.isEmpty())
-            Files::replace(QString("%1/%2.log").arg(folder).arg(GetParam()), log.lines().join('\n').toUtf8());
+        if (HasFailure())
+            print("StoryTest", log);
     }
 
 private:
@@ -566,19 +559,8 @@ private:
         }
     }
 
-    static Seconds now() { return Clock::shared().uptime(); }
     bool isOnChannel() const { return isServiceAccountConfig(engine.document); }
-    void note(const QString &what)
-    {
-        story_ << QString("%1 s  %2").arg((now() - began_).count(), 8, 'f', 2).arg(what);
-        AppLogger::app.info("STORY %s", story_.last());
-    }
-    template <class T> T oneOf(const QList<T> &choices) { return choices[random_() % choices.size()]; }
-    template <class T> T oneOf(std::initializer_list<T> choices) { return oneOf(QList<T>(choices)); }
 
-    std::mt19937 random_{unsigned(GetParam())};
-    const Seconds began_ = now();
-    QStringList story_;
     QString state_;
     Seconds changedAt_ = now(), channelSince_ = now();
 
@@ -612,12 +594,6 @@ private:
     Timer uplink_, restart_;
 };
 
-auto seeds()
-{
-    const int first = qEnvironmentVariable("STORY_SEED", "1").toInt();
-    return testing::Range(first, first + qEnvironmentVariable("STORY_COUNT", "6").toInt());
-}
-
 } // namespace
 
 TEST_P(Story, KeepsThePromises)
@@ -627,4 +603,4 @@ TEST_P(Story, KeepsThePromises)
         tellOneStory();
 }
 
-INSTANTIATE_TEST_SUITE_P(Seed, Story, seeds(), testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(Seed, Story, StoryTeller::seeds(), testing::PrintToStringParamName());
