@@ -14,6 +14,12 @@ public:
     template <tasks::TaskFunction F> auto add(F function) { return add(runTask(std::move(function))); }
 
     void endAll() { tasks_.endAll(); }
+    /// Waits until all have ended, those too that are added meanwhile.
+    Task<> ended() const
+    {
+        while (last_ && !last_->isDone())
+            co_await tasks::EndWait(last_);
+    }
 
 private:
     template <class T> static Task<T> after(std::shared_ptr<tasks::TaskState> before, Task<T> task)

@@ -432,14 +432,9 @@ void VPNManager::checkAssignment(const QString &reason, bool force)
     config_->assignment.checkAssignment(reason, force);
 }
 
-Task<bool> VPNManager::reconnectForProtectionChange()
+Task<bool> VPNManager::reconnectForProtectionChange(Task<> requests)
 {
-    return config_->rules.reconnectForProtectionChange();
-}
-
-Task<> VPNManager::refreshEntryDNSOnceIfMissing()
-{
-    return config_->rules.refreshEntryDNSOnceIfMissing();
+    return config_->rules.reconnectForProtectionChange(std::move(requests));
 }
 
 void VPNManager::erasePersonalState()

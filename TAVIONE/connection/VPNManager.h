@@ -105,9 +105,8 @@ public:
 
     /// Asks the service whether the device still belongs on its node; unforced, only every ten minutes.
     void checkAssignment(const QString &reason, bool force);
-    /// Applies changed DNS protection to the tunnel. False when that failed.
-    Task<bool> reconnectForProtectionChange();
-    Task<> refreshEntryDNSOnceIfMissing();
+    /// Applies changed DNS protection to the tunnel, whose fall would cut the `requests`. False when that failed.
+    Task<bool> reconnectForProtectionChange(Task<> requests = {});
     /// Fetches a missing personal configuration when the service asks for a reset. Returns "already_had_config",
     /// "installed" or "fetch_failed".
     Task<QString> forceRecoverConfig();

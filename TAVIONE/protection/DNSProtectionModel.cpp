@@ -13,6 +13,8 @@
 #include "TAVICore/protection/DNSProtectionFlags.h"
 #include "TAVICore/protection/DayKey.h"
 #include "TAVICore/protection/ProtectionAPI.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/config/PersonalConfig.h"
 #include "TAVIONE/protection/SafariBlockerModel.h"
 #include "TAVIUIKit/messages/MacFeedbackCenter.h"
 
@@ -124,6 +126,7 @@ void DNSProtectionModel::forget()
 Task<DNSProtectionModel::Answer> DNSProtectionModel::ask(Task<DNSProtectionState> request)
 {
     return requests_.add([this, request, asked = AccountEpoch()]() -> Task<Answer> {
+        co_await VPNManager::shared().config().rules.reconnecting.ended();
         if (!asked.isCurrent())
             co_return Answer();
         try {

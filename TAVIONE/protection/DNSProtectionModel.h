@@ -13,8 +13,8 @@ struct ProtectionToast {
 };
 
 /// The account's DNS protection as the service last told it, and the person's changes to it. Each new state is handed
-/// on to the tunnel and the content blocker. Requests go out one after another, so that the latest change wins, and
-/// go on when the page that asked for them is closed.
+/// on to the tunnel and the content blocker. Requests go out one after another, so that the latest change wins, wait
+/// while the tunnel takes new rules, and go on when the page that asked for them is closed.
 class DNSProtectionModel : public QObject {
     Q_OBJECT
 public:
@@ -29,6 +29,8 @@ public:
     TaskOwner::Started<void> load();
     /// Gives up all requests, and loads: for when they were made for another session, or hang outside the tunnel.
     TaskOwner::Started<void> loadAnew();
+    /// Reconnects if the service has other DNS servers or rules than the tunnel.
+    void reconnect() { reconnect_.now(); }
     /// Reconnects in a moment, if the person's tunnel runs on other rules than the stored ones.
     void reconnectIfBehind() { reconnect_.ifBehind(); }
     /// Leaves nothing of the account's protection, here or in any store.
@@ -128,9 +130,9 @@ private:
     QList<DNSBlockedSite> blockedSites_;
     std::optional<ProtectionToast> toast_;
     Timer toastEnd_;
-    ProtectionReconnect reconnect_;
+    TaskQueue requests_;
+    ProtectionReconnect reconnect_{requests_};
     Observation reconnecting_;
     TaskOwner reading_;
-    TaskQueue requests_;
     TaskOwner tasks_;
 };

@@ -6,6 +6,8 @@
 #include "TAVICore/protection/DNSProtectionZuriruRules.h"
 #include "TAVICore/protection/ProtectionAPI.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/config/PersonalConfig.h"
+#include "TAVIONE/protection/DNSProtectionModel.h"
 #include "TAVIONE/shell/AppMessages.h"
 
 static constexpr auto minGap = 60s;
@@ -31,7 +33,8 @@ void DNSProtectionUploader::statusChanged(const VPNStatus &status)
     if (status != VPNStatus::connected)
         return;
     maybeUpload("connect");
-    tasks_.start(VPNManager::shared().refreshEntryDNSOnceIfMissing());
+    if (VPNManager::shared().config().rules.takeResolverRefresh())
+        DNSProtectionModel::shared().reconnect();
     if (!hourly_)
         hourly_ = Clock::shared().every(1h, [this] { maybeUpload("hourly"); });
 }

@@ -1,18 +1,10 @@
 #include "TAVIONE/protection/ProtectionReconnect.h"
 
 #include "Platform/tasks/Timing.h"
-#include "Platform/values/Until.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/config/PersonalConfig.h"
 
 static constexpr auto gatheringTime = 2s;
-
-/// A tunnel on its way up may have read the old rules, and can't be reconnected yet.
-static Task<> startIsOver()
-{
-    co_await until(VPNManager::shared().status,
-                   [](const VPNStatus &status) { return status != VPNStatus::connecting; });
-}
 
 void ProtectionReconnect::now()
 {
@@ -34,8 +26,8 @@ void ProtectionReconnect::ifBehind()
     comparing_.cancel();
     comparing_ = tasks_.start([this]() -> Task<> {
         co_await sleep(gatheringTime);
-        co_await startIsOver();
         const auto &vpn = VPNManager::shared();
+        co_await vpn.config().rules.startIsOver();
         if (!co_await isCancelled() && vpn.status.get() == VPNStatus::connected && !vpn.isOnServiceChannel()
             && vpn.config().rules.runsOnOldRules())
             now();
@@ -52,11 +44,13 @@ void ProtectionReconnect::forget()
 Task<> ProtectionReconnect::run()
 {
     auto &vpn = VPNManager::shared();
-    co_await startIsOver();
+    const auto &rules = vpn.config().rules;
+    co_await rules.startIsOver();
     while (std::exchange(isDue_, false)) {
         isUnderWay = vpn.status.get() == VPNStatus::connected;
-        co_await vpn.reconnectForProtectionChange();
-        co_await startIsOver();
+        co_await vpn.reconnectForProtectionChange(requests_.ended());
+        co_await rules.startIsOver();
+        co_await requests_.ended();
     }
     isUnderWay = false;
     isRunning_ = false;

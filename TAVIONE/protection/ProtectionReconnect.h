@@ -1,13 +1,15 @@
 #pragma once
 
-#include "Platform/tasks/TaskOwner.h"
+#include "Platform/tasks/TaskQueue.h"
 #include "Platform/time/Clock.h"
 #include "Platform/values/Published.h"
 
 /// Brings changed protection into the tunnel, which reads its rules only at a start. A reconnect under way is never
-/// cut: what is asked for meanwhile makes one more follow.
+/// cut, and cuts none of the protection's requests: all that come meanwhile make one more follow.
 class ProtectionReconnect {
 public:
+    explicit ProtectionReconnect(const TaskQueue &requests) : requests_(requests) {}
+
     void now();
     /// Reconnects two seconds after the last call, if there is a tunnel, so that changes in a row share one reconnect.
     void soon();
@@ -22,6 +24,7 @@ public:
 private:
     Task<> run();
 
+    const TaskQueue &requests_;
     bool isDue_ = false;
     bool isRunning_ = false;
     Timer pause_;

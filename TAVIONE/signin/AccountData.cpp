@@ -88,6 +88,8 @@ static bool lacksAccountData()
 
 static void fetchWhatIsMissing()
 {
+    if (!CurrentAccount::shared().isSignedIn())
+        return;
     if (!BypassSettingsManager::shared().isRead())
         BypassSettingsManager::shared().refresh();
     if (!DNSProtectionModel::shared().state())
@@ -112,12 +114,13 @@ AccountArrival::AccountArrival()
         },
         Published<CurrentAccount::State>::SkipFirst));
     observations_.push_back(VPNManager::shared().status.observe(
-        [](const VPNStatus &status) {
+        [this](const VPNStatus &status) {
+            fetchingAgain_.stop();
             if (status != VPNStatus::connected)
                 return;
             BypassSettingsManager::shared().sendAnew();
-            if (lacksAccountData())
-                fetchWhatIsMissing();
+            fetchWhatIsMissing();
+            fetchingAgain_ = Clock::shared().every(1min, fetchWhatIsMissing);
         },
         Published<VPNStatus>::SkipRepeats | Published<VPNStatus>::SkipFirst));
     observations_.push_back(observe<BypassSettingsWereRead>([this] { tasks_.start(reconnectForBypass()); }));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/tasks/TaskOwner.h"
+#include "Platform/time/Clock.h"
 #include "Platform/values/Observation.h"
 
 // What goes with an account, and what comes with the next. Whatever the first erases and a tunnel needs, the second
@@ -12,7 +13,8 @@
 TaskOwner::Started<bool> forgetAccountData();
 
 /// Fetches the bypass settings and the protection whenever somebody signs in or accounts are merged, and lets a
-/// connect wait a few seconds for them. What could not be read is asked for again when a tunnel is up.
+/// connect wait a few seconds for them. What could not be read is asked for again when a tunnel comes up, and then
+/// every minute.
 class AccountArrival {
 public:
     AccountArrival();
@@ -20,6 +22,7 @@ public:
 private:
     void fetchAccountData();
 
+    Timer fetchingAgain_;
     std::vector<Observation> observations_;
     TaskOwner tasks_;
 };

@@ -204,6 +204,23 @@ TEST_F(Arrival, WhatCouldNotBeReadBypassesNothingAndComesWithOneReconnect)
     }
 }
 
+TEST_F(Arrival, WhatTheTunnelDoesNotBringAtFirstIsAskedForUntilItComes)
+{
+    begin();
+    furnish("ann");
+    for (const auto *path : {settingsPath, protectionPath}) {
+        service.troubles = {{.path = path, .status = 500}};
+        changeTo("ann");
+        ASSERT_TRUE(connect());
+        pass(70s);
+        ASSERT_EQ(starts.size(), 1);
+        service.troubles.clear();
+        pass(70s);
+        ASSERT_EQ(starts.size(), 2);
+        expectRulesOf("ann", starts.last());
+    }
+}
+
 TEST_F(Arrival, WhatHangsOutsideTheTunnelComesThroughItAtOnce)
 {
     begin();

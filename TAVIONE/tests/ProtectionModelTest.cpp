@@ -132,6 +132,46 @@ TEST_F(ProtectionModelTest, AChangeDuringAReconnectMakesOneMoreFollow)
     EXPECT_EQ(started.mid(2), QStringList{"dns_filter_off_codes = [\"*.1\", \"*.2\", \"*.6\"]\n"});
 }
 
+TEST_F(ProtectionModelTest, WhereOnlyTheTunnelReachesTheServiceChangesWaitForItsReturnAndShareTheNext)
+{
+    load();
+    ASSERT_TRUE(connect());
+    pass(10s);
+    const auto blocking = world.vpn.observeStatus([this](const QString &, TunnelStatus tunnel) {
+        service.troubles = tunnel == TunnelStatus::connected ? QList<Trouble>() : QList<Trouble>{{.silent = true}};
+    });
+    world.vpn.holdsStarts = true;
+    model().toggle(ads, false);
+    ASSERT_TRUE(passUntil([&] { return started.size() == 2; }));
+    model().toggle(trackers, false);
+    const auto adding = model().addException("shop.example");
+    pass(1s);
+    world.vpn.holdsStarts = false;
+    world.vpn.finishStart();
+    ASSERT_TRUE(passUntil([&] { return adding.isDone(); }, 10s));
+    EXPECT_EQ(adding.result(), Result::ok);
+    pass(20s);
+    EXPECT_FALSE(MacFeedbackCenter::shared().current());
+    ASSERT_EQ(started.size(), 3);
+    EXPECT_EQ(started.last(),
+              "dns_filter_off_codes = [\"*.1\", \"*.2\"]\n"
+              "dns_filter_exceptions = [{ domain = \"shop.example\", ads = true, trackers = true }]\n");
+}
+
+TEST_F(ProtectionModelTest, NoReconnectCutsAChangeThatIsOnItsWay)
+{
+    load();
+    ASSERT_TRUE(connect());
+    pass(10s);
+    service.troubles = {{.path = path, .delay = 3}};
+    model().toggle(ads, false);
+    model().toggle(trackers, false);
+    pass(5s);
+    EXPECT_TRUE(world.vpn.stops.isEmpty());
+    pass(15s);
+    EXPECT_EQ(started.mid(1), QStringList{"dns_filter_off_codes = [\"*.1\", \"*.2\"]\n"});
+}
+
 TEST_F(ProtectionModelTest, AChangeReachesATunnelThatOthersRaiseOrThatReconnects)
 {
     load();

@@ -65,7 +65,13 @@ bool RunningRules::runsOnOldResolvers() const
     return tunnelResolvers_ != storedResolvers() && TrustZuriruConfig::entryNumber(appGroupZuriruConfig());
 }
 
-Task<bool> RunningRules::reconnectForProtectionChange()
+Task<> RunningRules::startIsOver() const
+{
+    while (manager_.status.get() == VPNStatus::connecting)
+        co_await until(manager_.status, [](const VPNStatus &status) { return status != VPNStatus::connecting; });
+}
+
+Task<bool> RunningRules::reconnectForProtectionChange(Task<> requests)
 {
     if (manager_.channel().isOnBundledServiceAccount())
         co_return false;
@@ -85,21 +91,29 @@ Task<bool> RunningRules::reconnectForProtectionChange()
     const bool hasOtherResolvers = hasArrived && TrustZuriruConfig::storeEntryDNS(fresh);
     if (stored && (isOther || hasOtherResolvers))
         storePersonalConfig(fresh);
-    // A tunnel may have begun to rise or to reconnect during the fetch, and can't be judged until it stands.
-    co_await until(manager_.status, [](const VPNStatus &status) { return status != VPNStatus::connecting; });
+    co_await requests;
+    co_await startIsOver();
     // A tunnel on this very link has its resolvers already, and the rules need no fresh configuration.
     const bool hasMoved = isOther || (hasOtherResolvers && appGroupZuriruConfig() != fresh);
     const bool isBehind = (hasMoved && manager_.flow().followsAccount()) || runsOnOldResolvers() || runsOnOldRules();
     if (manager_.status.get() != VPNStatus::connected || manager_.isOnServiceChannel() || !isBehind)
         co_return hasArrived;
     AppLogger::vpn.info("Protection: DNS changed — reconnecting");
-    co_return co_await manager_.flow().reconnect("protection_change");
+    co_return co_await (reconnecting = reconnect());
 }
 
-Task<> RunningRules::refreshEntryDNSOnceIfMissing()
+/// Ends when the new tunnel is up or has failed, or when others have taken over.
+Task<bool> RunningRules::reconnect()
+{
+    if (!co_await manager_.flow().reconnect("protection_change"))
+        co_return false;
+    co_await startIsOver();
+    co_return true;
+}
+
+bool RunningRules::takeResolverRefresh()
 {
     const bool isProtected = DNSProtectionFlags::mayBeProtected();
     const bool isMissing = !TrustZuriruConfig::storedEntryDNS() || runsOnOldResolvers();
-    if (isProtected && isMissing && !std::exchange(entryDNSRefreshTried_, true))
-        co_await reconnectForProtectionChange();
+    return isProtected && isMissing && !std::exchange(entryDNSRefreshTried_, true);
 }

@@ -12,16 +12,22 @@ public:
 
     /// Whether the stored protection or bypass list is not the one that the tunnel started with.
     bool runsOnOldRules() const;
-    /// Takes in changed DNS servers or rules, with a reconnect if the tunnel is up. False when that failed.
-    Task<bool> reconnectForProtectionChange();
-    /// Does the same, once for each account, if that is protected and its DNS servers are missing or not the tunnel's.
-    Task<> refreshEntryDNSOnceIfMissing();
+    /// Waits while a tunnel is on its way up: it may have read the old rules, and can't be reconnected yet.
+    Task<> startIsOver() const;
+    /// Takes in changed DNS servers or rules, with a reconnect if the tunnel is up. Before that it awaits the
+    /// `requests` that the tunnel's fall would cut. False when it failed.
+    Task<bool> reconnectForProtectionChange(Task<> requests = {});
+    /// Runs while the tunnel is down for that. What is asked past it may hang, and had better wait.
+    Task<bool> reconnecting;
+    /// Whether an account is protected and its DNS servers are missing or not the tunnel's. True once for each account.
+    bool takeResolverRefresh();
     /// Lets the next account have a refresh of its own.
     void forget() { entryDNSRefreshTried_ = false; }
 
 private:
     void noteTunnelRules();
     bool runsOnOldResolvers() const;
+    Task<bool> reconnect();
 
     VPNManager &manager_;
     /// A digest of the rules that the latest tunnel started with.
