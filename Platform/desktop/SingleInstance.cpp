@@ -7,6 +7,15 @@ static QString placeOf(const QString &name)
     return QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + "/" + name;
 }
 
+bool SingleInstance::isRunning(const QString &name)
+{
+    qint64 process = 0;
+    QString host, program;
+    // A crashed instance leaves its lock behind, and its number to others.
+    return QLockFile(placeOf(name) + ".lock").getLockInfo(&process, &host, &program)
+        && QFileInfo(QString("/proc/%1/exe").arg(process)).symLinkTarget().section('/', -1).startsWith(program);
+}
+
 SingleInstance::SingleInstance(const QString &name) : place_(placeOf(name) + ".socket"), lock_(placeOf(name) + ".lock")
 {
     lock_.setStaleLockTime(0);

@@ -12,6 +12,8 @@ class SingleInstance : public QObject {
     Q_OBJECT
 public:
     explicit SingleInstance(const QString &name);
+    /// Whether some process is the first instance of that name now.
+    static bool isRunning(const QString &name);
 
     /// True as well where no lock can be had at all.
     bool isFirst() const { return lock_.error() != QLockFile::LockFailedError; }

@@ -45,6 +45,9 @@ int main(int argc, char **argv)
         qputenv("QT_QPA_PLATFORM", "offscreen");
     qputenv("QT_QUICK_BACKEND", "software");
     qputenv(SystemNetwork::loopbackOnly, "1");
+    // Where programs leave word that they run.
+    const QTemporaryDir runtimeFolder;
+    qputenv("XDG_RUNTIME_DIR", QFile::encodeName(runtimeFolder.path()));
     qInstallMessageHandler(failOnMarkupErrors);
     QGuiApplication application(argc, argv);
     return RUN_ALL_TESTS();

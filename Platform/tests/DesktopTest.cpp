@@ -30,6 +30,7 @@ TEST(SingleInstance, SecondStartHandsOverAndTheNextFirstOneTakesThePlace)
     QObject::connect(first.get(), &SingleInstance::reopened, [&] { ++reopened; });
     QObject::connect(first.get(), &SingleInstance::linksArrived, [&](const QStringList &links) { arrived += links; });
 
+    EXPECT_TRUE(SingleInstance::isRunning(name));
     const SingleInstance second(name);
     ASSERT_FALSE(second.isFirst());
     EXPECT_TRUE(second.handOver({}));

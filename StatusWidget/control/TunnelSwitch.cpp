@@ -1,6 +1,8 @@
 #include "StatusWidget/control/TunnelSwitch.h"
 
+#include "Platform/desktop/SingleInstance.h"
 #include "Platform/log/Logger.h"
+#include "Platform/process/Program.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/values/Until.h"
 #include "Platform/vpn/VPNClient.h"
@@ -45,8 +47,17 @@ Task<bool> startTunnel(VPNConnection *tunnel)
         co_return true;
     } catch (const VPNError &error) {
         logger.error("Widget intent failed to toggle: %s", error.what());
-        co_return false;
+        // The VPN service may have died with the order taken: what becomes of it will show.
+        co_return error.isLostProcess();
     }
+}
+
+/// Whether a start has failed only because a process died. Where the application runs, it sees to that.
+bool isToBeRepeated(const VPNConnection &tunnel)
+{
+    // A VPN service that has died and come back knows of no error.
+    const auto &error = tunnel.lastError();
+    return (!error || error->isLostProcess()) && DesiredState::get() == true && !TunnelSwitch::isApplicationRunning();
 }
 
 /// Arms on-demand for a tunnel that is up, as the application would, and disarms it after a switch-off.
@@ -101,6 +112,11 @@ bool isAtRest(TunnelStatus status)
 
 } // namespace
 
+bool TunnelSwitch::isApplicationRunning()
+{
+    return SingleInstance::isRunning(Program::builtIn()["name"].toString());
+}
+
 Task<VPNConnection *> TunnelSwitch::find()
 {
     const auto profiles = co_await VPNClient::shared().loadAll();
@@ -132,6 +148,7 @@ Task<bool> TunnelSwitch::setAndWait(bool on)
 Task<bool> TunnelSwitch::reaches(bool on)
 {
     constexpr auto patience = 60s;
+    bool isRepeated = false;
     try {
         // Asked anew each time: the answer comes after all that the order has set off, and an old tunnel's end is
         // followed by the new one's start at once.
@@ -144,6 +161,11 @@ Task<bool> TunnelSwitch::reaches(bool on)
                 if (on)
                     co_await updateOnDemand();
                 co_return true;
+            }
+            if (on && !std::exchange(isRepeated, true) && isToBeRepeated(*tunnel)) {
+                logger.error("A process has died while the tunnel was rising — starting it once more");
+                co_await startTunnel(tunnel);
+                continue;
             }
             logger.error("The tunnel is not %s: %s", on ? "up" : "down", tunnel->lastError().value_or(VPNError()).text);
             break;

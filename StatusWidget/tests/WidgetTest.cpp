@@ -1,5 +1,6 @@
 #include "DevService/DevService.h"
 #include "Platform/defaults/Defaults.h"
+#include "Platform/desktop/SingleInstance.h"
 #include "Platform/process/Program.h"
 #include "Platform/testing/FullDisk.h"
 #include "Platform/testing/RecordedLog.h"
@@ -147,6 +148,44 @@ TEST_F(Widget, SwitchSaysWhenTheTunnelDoesNotRise)
     EXPECT_FALSE(await(TunnelSwitch::setAndWait(true)));
     world.vpn.failingCalls.clear();
     EXPECT_TRUE(await(TunnelSwitch::setAndWait(true)));
+}
+
+TEST_F(Widget, AStartSurvivesTheDeathOfAProcessOnceUnlessTheApplicationRunsOrThePersonSwitchesOff)
+{
+    const auto begin = [this] {
+        world.vpn.holdsStarts = true;
+        const auto starting = start(TunnelSwitch::setAndWait(true));
+        settle();
+        EXPECT_EQ(world.vpn.status(), TunnelStatus::connecting);
+        return starting;
+    };
+    const auto isUpAfter = [&](void (TestVPN::*kill)()) {
+        const auto starting = begin();
+        world.vpn.holdsStarts = false;
+        (world.vpn.*kill)();
+        waitUntil([&] { return starting.isDone(); });
+        const bool isUp = starting.result();
+        EXPECT_EQ(world.vpn.status() == TunnelStatus::connected, isUp);
+        await(TunnelSwitch::setAndWait(false));
+        return isUp;
+    };
+    EXPECT_TRUE(isUpAfter(&TestVPN::killExtension));
+    EXPECT_TRUE(isUpAfter(&TestVPN::killService));
+
+    auto starting = begin();
+    world.vpn.killExtension();
+    settle();
+    world.vpn.killExtension();
+    settle();
+    EXPECT_FALSE(starting.result());
+    starting = begin();
+    DesiredState::set(false, "app");
+    world.vpn.killExtension();
+    settle();
+    EXPECT_FALSE(starting.result());
+
+    const SingleInstance application(Program::builtIn()["name"].toString());
+    EXPECT_FALSE(isUpAfter(&TestVPN::killExtension)) << "the application sees to it";
 }
 
 TEST_F(Widget, AChannelThatCarriesOnlyTheServiceIsNotShownAsOn)

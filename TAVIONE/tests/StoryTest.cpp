@@ -10,6 +10,7 @@
 // a folder, it also leaves its whole log there.
 
 #include "Platform/testing/TestNotifications.h"
+#include "StatusWidget/control/TunnelSwitch.h"
 #include "TAVICore/account/CompleteSignIn.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/catalogue/VPNEntries.h"
@@ -18,6 +19,7 @@
 #include "TAVICore/protection/DNSProtectionZuriruRules.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/ServiceChannel.h"
+#include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVIONE/configurations/ConfigImport.h"
 #include "TAVIONE/configurations/ConfigsViewModel.h"
 #include "TAVIONE/connection/channel/ServiceChannel.h"
@@ -76,6 +78,8 @@ protected:
         const auto &friends = service.accounts.ofIdentity(Accounts::email, "friend@example.org", {});
         friendsToken_ = friends.configToken;
         friendsSource_ = service.origin() + "/api/vpn/subscription/" + friendsToken_ + "?location=" + friendsGroup;
+        if (oneOf({true, false}))
+            switchOnWithoutApplication();
         launch();
         VPNEntries::shared().enabled = GetParam() % 3 != 0;
         note(VPNEntries::shared().enabled ? "a brand with entries" : "a brand without entries");
@@ -129,8 +133,13 @@ private:
         // Somebody who is signed out sees nothing but the doors.
         if (!isSignedIn() && !door_.isRunning() && oneOf({true, true, false}))
             return signIn();
-        QList persons{&Story::pressSwitch, &Story::pressWidget,      &Story::pick,
-                      &Story::pick,        &Story::changeProtection, &Story::toggleReconnecting};
+        QList persons{&Story::pressSwitch,
+                      &Story::pressWidget,
+                      &Story::pick,
+                      &Story::pick,
+                      &Story::changeProtection,
+                      &Story::toggleReconnecting,
+                      &Story::changeProtectionTwice};
         QList others{&Story::spoilNode,          &Story::spoilNode,          &Story::killProcess,
                      &Story::moveToOtherNetwork, &Story::moveToOtherNetwork, &Story::closeLocation,
                      &Story::killInReconnect,    &Story::restartNode};
@@ -197,6 +206,21 @@ private:
         switchInWidget(on);
     }
 
+    /// The widget raises what an earlier run has left, and a process may die while the tunnel rises.
+    void switchOnWithoutApplication()
+    {
+        const auto &account = *service.accounts.find(Accounts::email, person_);
+        TunnelConfigFile::write(service.configLink(account, service.catalogue.entryFor("")));
+        VPNWidgetSnapshot{.fetchedAt = Clock::shared().date()}.save();
+        wish_ = Wish::on;
+        const auto starting = start(TunnelSwitch::setAndWait(true));
+        note("switches on in the widget, without the application");
+        if (oneOf({true, true, false}))
+            killProcess();
+        ASSERT_TRUE(passUntil([&] { return starting.isDone(); }));
+        ASSERT_TRUE(starting.result() && isTunnelUp()) << "A: a dead process defeats the widget";
+    }
+
     void pick()
     {
         const auto group = oneOf(groups);
@@ -235,6 +259,30 @@ private:
             note("allows a site");
             model.addException(QString("site%1.example").arg(story_.size()));
         }
+    }
+
+    /// Toggles two kinds in a row, where the service is reached only through the tunnel.
+    void changeProtectionTwice()
+    {
+        auto &model = DNSProtectionModel::shared();
+        const bool isCalm = shown() == VPNStatus::connected && carries() && !nodes.contains(engine.node())
+            && now() - changedAt_ > grace && !LocationSwitchCoordinator::shared().isSwitching();
+        if (!model.isAvailable() || !isCalm)
+            return changeProtection();
+        note("toggles ads and trackers while the service is blocked");
+        const auto serviceWas = std::exchange(serviceIs, Service::blocked);
+        const bool hadTrouble = hadTrouble_;
+        const auto taken = [this] { return events("dns_protection_toggle").size(); };
+        const auto both = taken() + 2;
+        for (const auto kind : {DNSProtectionCategory::ads, DNSProtectionCategory::trackers}) {
+            model.toggle(kind, !model.isOn(kind));
+            wait(oneOf<Seconds>({0s, 0.3s, 1s, 3s}));
+        }
+        for (const auto end = now() + 2min; taken() < both && now() < end;)
+            wait(1s);
+        EXPECT_GE(taken(), both) << "D: a change is lost";
+        serviceIs = serviceWas;
+        hadTrouble_ = hadTrouble;
     }
 
     void comeBack()
@@ -357,7 +405,7 @@ private:
     void killProcess()
     {
         const bool isService = oneOf({true, false});
-        hadTrouble_ |= !vpn().autoReconnectEnabled;
+        hadTrouble_ |= application && !vpn().autoReconnectEnabled;
         note(isService ? "the VPN service is killed" : "the extension is killed");
         kill(isService ? &TestVPN::killService : &TestVPN::killExtension);
     }
