@@ -4,31 +4,17 @@
 #include "Platform/desktop/Application.h"
 #include "Platform/desktop/LoginItem.h"
 #include "Platform/desktop/SingleInstance.h"
+#include "Platform/notifications/Notifications.h"
 #include "Platform/process/Program.h"
 #include "Platform/tasks/TaskOwner.h"
 #include "Platform/tunnel/SleepWatch.h"
 #include "Platform/values/Messages.h"
+#include "StatusWidget/control/FailureNotice.h"
 #include "StatusWidget/control/TunnelSwitch.h"
 #include "StatusWidget/timeline/VPNTimeline.h"
 #include "StatusWidget/views/VPNWidgetModel.h"
 #include "StatusWidget/views/WidgetWindow.h"
 #include "TAVIUIKit/UIKit.h"
-
-static int setTunnel(int argc, char **argv)
-{
-    const QCoreApplication application(argc, argv);
-    const auto arguments = application.arguments().mid(1).join(' ');
-    if (arguments != "--set on" && arguments != "--set off") {
-        std::fputs("Usage: StatusWidget [--set on|off]\n", stderr);
-        return 2;
-    }
-    const World world;
-    Program::beginLog();
-    start([&]() -> Task<> {
-        QCoreApplication::exit(co_await TunnelSwitch::setAndWait(arguments == "--set on") ? 0 : 1);
-    });
-    return application.exec();
-}
 
 /// Starts the application as its launcher does. It stands beside the widget, and in a build folder one door further.
 static void openApplication()
@@ -36,6 +22,31 @@ static void openApplication()
     const auto here = QCoreApplication::applicationDirPath();
     if (!QProcess::startDetached(QStandardPaths::findExecutable("TAVIONE", {here, here + "/../TAVIONE"}), {}))
         qWarning("The application can't be started");
+}
+
+static int setTunnel(int argc, char **argv)
+{
+    const QCoreApplication application(argc, argv);
+    const auto arguments = application.arguments().mid(1).join(' ');
+    if (arguments != "--set on" && arguments != "--set off" && arguments != FailureNotice::argument) {
+        std::fputs("Usage: StatusWidget [--set on|off]\n", stderr);
+        return 2;
+    }
+    const World world;
+    Program::beginLog();
+    const auto clicks = observe<NotificationClicked>(openApplication);
+    start([&]() -> Task<> {
+        if (arguments == FailureNotice::argument) {
+            co_await FailureNotice::show().ended();
+            co_return QCoreApplication::exit();
+        }
+        const bool on = arguments == "--set on";
+        const bool isDone = co_await TunnelSwitch::setAndWait(on);
+        if (on && !isDone)
+            FailureNotice::tell();
+        QCoreApplication::exit(isDone ? 0 : 1);
+    });
+    return application.exec();
 }
 
 int main(int argc, char **argv)

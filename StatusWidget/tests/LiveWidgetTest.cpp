@@ -1,14 +1,20 @@
 // The widget's program, the VPN service and the extension as real processes.
 
 #include "DevService/testing/LiveWorld.h"
+#include "Platform/desktop/SingleInstance.h"
+#include "Platform/process/Program.h"
+#include "Platform/texts/Texts.h"
 #include "Platform/vpn/VPNClient.h"
 #include "StatusWidget/timeline/VPNTimeline.h"
 #include "TAVICore/account/SignInAPI.h"
 #include "TAVICore/api/APIClient.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIWidgetCore/snapshot/WidgetLabels.h"
 
 #include <gtest/gtest.h>
+
+#include <QtDBus>
 
 /// Runs the launcher's action, without a display, and gives its exit code.
 static int setTunnel(const QString &word)
@@ -21,6 +27,57 @@ static int setTunnel(const QString &word)
     widget.start(QCoreApplication::applicationDirPath() + "/StatusWidget", {"--set", word});
     waitUntil([&] { return widget.state() == QProcess::NotRunning; });
     return widget.exitStatus() == QProcess::NormalExit ? widget.exitCode() : -1;
+}
+
+/// A desktop that takes notifications.
+class NotificationService : public QDBusVirtualObject {
+public:
+    explicit NotificationService(QDBusConnection bus) : bus_(std::move(bus))
+    {
+        bus_.registerVirtualObject("/org/freedesktop/Notifications", this);
+        bus_.registerService("org.freedesktop.Notifications");
+    }
+    ~NotificationService() override { bus_.unregisterService("org.freedesktop.Notifications"); }
+
+    QStringList titles;
+    /// Of the latest notification.
+    QString sender;
+    bool isSenderThere() const { return bus_.interface()->isServiceRegistered(sender); }
+
+    QString introspect(const QString &) const override { return {}; }
+    bool handleMessage(const QDBusMessage &call, const QDBusConnection &bus) override
+    {
+        if (call.member() != "Notify")
+            return bus.send(call.createReply(QVariant(QStringList{"body"})));
+        titles << call.arguments().value(3).toString();
+        sender = call.service();
+        return bus.send(call.createReply(uint(titles.size())));
+    }
+
+private:
+    QDBusConnection bus_;
+};
+
+TEST(LiveWidgetTest, TheLaunchersFailedConnectIsToldUnlessTheApplicationTells)
+{
+    LiveWorld world;
+    NotificationService desktop(LiveWorld::bus());
+    setWidgetLanguageCode("de");
+    {
+        const SingleInstance application(Program::builtIn()["name"].toString());
+        EXPECT_EQ(setTunnel("on"), 1);
+    }
+    EXPECT_EQ(setTunnel("on"), 1);
+    ASSERT_TRUE(waitUntil([&] { return !desktop.titles.isEmpty(); }));
+    Texts::shared().language = "de";
+    EXPECT_EQ(desktop.titles, QStringList{localized("bg_reconnect_failed_title")});
+    EXPECT_TRUE(desktop.isSenderThere());
+
+    VPNWidgetSnapshot{.fetchedAt = Clock::shared().date()}.save();
+    await(VPNClient::shared().save(liveProfile(world.service)));
+    EXPECT_EQ(setTunnel("on"), 0);
+    EXPECT_TRUE(waitUntil([&] { return !desktop.isSenderThere(); })) << "it is no longer true";
+    EXPECT_EQ(desktop.titles.size(), 1);
 }
 
 TEST(LiveWidgetTest, SwitchesTheTunnelWithoutTheApplicationAndBothShowTheSame)

@@ -1,0 +1,45 @@
+#include "StatusWidget/control/FailureNotice.h"
+
+#include "Platform/notifications/Notifications.h"
+#include "Platform/process/Program.h"
+#include "Platform/tasks/Promise.h"
+#include "Platform/texts/Texts.h"
+#include "Platform/time/Clock.h"
+#include "Platform/vpn/VPNClient.h"
+#include "StatusWidget/control/TunnelSwitch.h"
+#include "TAVICore/tunnel/DesiredState.h"
+#include "TAVIWidgetCore/snapshot/WidgetLabels.h"
+
+#include <QDBusConnection>
+
+void FailureNotice::tell()
+{
+    if (TunnelSwitch::isApplicationRunning() || DesiredState::isSwitchedOff())
+        return;
+    QProcess teller;
+    teller.setProgram(QCoreApplication::applicationFilePath());
+    teller.setArguments({argument});
+    // Whoever reads what the command prints would wait for this process.
+    teller.setStandardOutputFile(QProcess::nullDevice());
+    teller.setStandardErrorFile(QProcess::nullDevice());
+    teller.startDetached();
+}
+
+Task<> FailureNotice::show()
+{
+    constexpr auto lifetime = 1h;
+    Texts::shared().language = widgetLanguageCode();
+    // Some desktops show it.
+    QCoreApplication::setApplicationName(Program::shared().name);
+    const Promise<> isOver;
+    const auto tunnels = VPNClient::shared().observeStatus([isOver](const QString &, TunnelStatus status) {
+        if (isActive(status))
+            isOver.finish();
+    });
+    const auto end = Clock::shared().after(lifetime, [isOver] { isOver.finish(); });
+    QDBusConnection::sessionBus().connect({}, "/org/freedesktop/DBus/Local", "org.freedesktop.DBus.Local",
+                                          "Disconnected", qApp, SLOT(quit()));
+    co_await Notifications::shared().show(
+        {"vpn_connect_failed", localized("bg_reconnect_failed_title"), localized("bg_reconnect_failed_body")});
+    co_await isOver;
+}
