@@ -52,6 +52,17 @@ Task<bool> startTunnel(VPNConnection *tunnel)
     }
 }
 
+/// Finds a tunnel that has had an order, also when the VPN service has died a moment ago.
+Task<VPNConnection *> connectionAgain()
+{
+    for (int seconds = 0; seconds < 10; ++seconds) {
+        if (auto *tunnel = co_await TunnelSwitch::connection())
+            co_return tunnel;
+        co_await sleep(1s);
+    }
+    co_return nullptr;
+}
+
 /// Whether a start has failed only because a process died. Where the application runs, it sees to that.
 bool isToBeRepeated(const VPNConnection &tunnel)
 {
@@ -152,7 +163,7 @@ Task<bool> TunnelSwitch::reaches(bool on)
     try {
         // Asked anew each time: the answer comes after all that the order has set off, and an old tunnel's end is
         // followed by the new one's start at once.
-        while (auto *tunnel = co_await connection()) {
+        while (auto *tunnel = co_await connectionAgain()) {
             if (!isAtRest(tunnel->status)) {
                 co_await withTimeout(patience, until(tunnel->status, isAtRest));
                 continue;

@@ -17,7 +17,7 @@
 #include <QtDBus>
 
 /// Runs the launcher's action, without a display, and gives its exit code.
-static int setTunnel(const QString &word)
+static int setTunnel(const QString &word, const std::function<void()> &meanwhile = [] {})
 {
     auto environment = QProcessEnvironment::systemEnvironment();
     for (const auto *variable : {"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM"})
@@ -25,6 +25,7 @@ static int setTunnel(const QString &word)
     QProcess widget;
     widget.setProcessEnvironment(environment);
     widget.start(QCoreApplication::applicationDirPath() + "/StatusWidget", {"--set", word});
+    meanwhile();
     waitUntil([&] { return widget.state() == QProcess::NotRunning; });
     return widget.exitStatus() == QProcess::NormalExit ? widget.exitCode() : -1;
 }
@@ -78,6 +79,22 @@ TEST(LiveWidgetTest, TheLaunchersFailedConnectIsToldUnlessTheApplicationTells)
     EXPECT_EQ(setTunnel("on"), 0);
     EXPECT_TRUE(waitUntil([&] { return !desktop.isSenderThere(); })) << "it is no longer true";
     EXPECT_EQ(desktop.titles.size(), 1);
+}
+
+TEST(LiveWidgetTest, AConnectSurvivesTheDeathOfAProcessAsTheTunnelRises)
+{
+    LiveWorld world;
+    VPNWidgetSnapshot{.fetchedAt = Clock::shared().date()}.save();
+    const auto &tunnel = VPNClient::shared().connection(await(VPNClient::shared().save(liveProfile(world.service))));
+    for (const auto kill : {&LiveWorld::killExtension, &LiveWorld::killVPNService}) {
+        const auto killIt = [&] {
+            waitUntil([&] { return tunnel.status == TunnelStatus::connecting && world.extensionId(); });
+            (world.*kill)();
+        };
+        EXPECT_EQ(setTunnel("on", killIt), 0);
+        EXPECT_EQ(world.service.tunnels().size(), 1);
+        EXPECT_EQ(setTunnel("off"), 0);
+    }
 }
 
 TEST(LiveWidgetTest, SwitchesTheTunnelWithoutTheApplicationAndBothShowTheSame)
