@@ -54,7 +54,7 @@ bool LoginItem::setEnabled(bool enabled)
     if (!enabled)
         return Files::remove(path());
     // It may hold what the person has added, such as a delay.
-    if (isEnabled() && startsUs(QString::fromUtf8(*Files::read(path()))))
+    if (isEnabled() && startsUs(QString::fromUtf8(Files::read(path()).value_or(QByteArray()))))
         return true;
     const auto entry = QString("[Desktop Entry]\nType=Application\nName=%1\nExec=%2\nIcon=%3\n")
                            .arg(QCoreApplication::applicationName(), command(QCoreApplication::applicationFilePath()),

@@ -58,7 +58,7 @@ Task<KeychainStatus> openKeyring(QDBusConnection bus, QString window)
         // A wallet that was made in this session is offered from the next login on.
         if (wallets && !wallets->isEmpty())
             co_return KeychainStatus::AfterLogin;
-        // By these names a login finds the keyring and opens it.
+        // KDE's login opens the wallet of this name alone. GNOME's question offers to open the other one from then on.
         request = creationOf(wallets ? "kdewallet" : "Login");
     }
     const auto reply = co_await answerTo(request, bus);
