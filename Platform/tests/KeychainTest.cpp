@@ -188,10 +188,12 @@ TEST(KeychainTest, AFullDiskTakesNothingAndHidesNothing)
         EXPECT_EQ(keychain.read(token).secret, "old");
         EXPECT_EQ(keychain.add({"service", "other", "group"}, "new"), KeychainStatus::Unavailable);
         EXPECT_EQ(keychain.read(token).secret, "old");
-        EXPECT_EQ(await(keychain.unlock()), KeychainStatus::Done);
         EXPECT_EQ(keychain.remove(token), KeychainStatus::Unavailable);
         EXPECT_EQ(keychain.read(token).status, KeychainStatus::NotFound);
     }));
+    // Not in the other process: a fork has no thread for Qt's bus.
+    const FullDisk full(session.processId());
+    EXPECT_EQ(await(openKeyring(session.bus(), {})), KeychainStatus::Done);
 }
 
 TEST(KeychainTest, TellsNoneFromALockedOne)
