@@ -206,6 +206,18 @@ TEST_F(ProtectionModelTest, AChangeReachesATunnelThatOthersRaiseOrThatReconnects
     EXPECT_TRUE(started.last().contains("*.6"));
 }
 
+TEST_F(ProtectionModelTest, AComparisonThatWaitsForAStartGivesWayToTheNext)
+{
+    world.vpn.holdsStarts = true;
+    press();
+    for (int comparisons = 0; comparisons < 2; ++comparisons) {
+        pass(1s);
+        model().reconnectIfBehind();
+        pass(2.5s);
+    }
+    EXPECT_EQ(status(), VPNStatus::connecting);
+}
+
 TEST_F(ProtectionModelTest, AFailedChangeIsTakenBackAndTold)
 {
     load();

@@ -67,8 +67,8 @@ bool RunningRules::runsOnOldResolvers() const
 
 Task<> RunningRules::startIsOver() const
 {
-    while (manager_.status.get() == VPNStatus::connecting)
-        co_await until(manager_.status, [](const VPNStatus &status) { return status != VPNStatus::connecting; });
+    const auto isOver = [](const VPNStatus &status) { return status != VPNStatus::connecting; };
+    while (!isOver(manager_.status) && co_await until(manager_.status, isOver)) {}
 }
 
 Task<bool> RunningRules::reconnectForProtectionChange(Task<> requests)
