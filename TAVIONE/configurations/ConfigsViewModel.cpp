@@ -13,10 +13,10 @@
 #include "TAVICore/usage/UsageAPI.h"
 #include "TAVIONE/configurations/ZuriruProbeTarget.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/config/StoredConfig.h"
 #include "TAVIONE/network/RawReachability.h"
 
 constexpr auto selectedProtocolKey = "selectedProtocolId";
-constexpr auto selectedProfileKey = "selectedProfileId";
 
 /// What the service last said, in this run or an earlier one.
 static const std::optional<VPNUsageStats> &knownUsage()
@@ -27,11 +27,7 @@ static const std::optional<VPNUsageStats> &knownUsage()
     return usage;
 }
 
-ConfigsViewModel::ConfigsViewModel()
-    : selectedProtocolId_(Defaults::standard().get<QString>(selectedProtocolKey)),
-      selectedProfileId_(Defaults::standard().get<QString>(selectedProfileKey))
-{
-}
+ConfigsViewModel::ConfigsViewModel() : selectedProtocolId_(Defaults::standard().get<QString>(selectedProtocolKey)) {}
 
 TaskOwner::Started<void> ConfigsViewModel::loadConfigs()
 {
@@ -73,7 +69,7 @@ void ConfigsViewModel::rebuildConfigs()
 {
     configs_ = VPNConfig::rowsOf(SubscriptionStore::shared());
     const bool isChosen = selectedProtocolId_
-        && std::ranges::any_of(configs_, [this](const VPNConfig &row) { return row.id == selectedProfileId_; });
+        && std::ranges::any_of(configs_, [](const VPNConfig &row) { return row.id == chosenSourceId(); });
     if (!isChosen && !configs_.isEmpty() && !configs_.first().protocols.isEmpty())
         selectProtocol(configs_.first().protocols.first().id, configs_.first().id);
 }
@@ -81,9 +77,8 @@ void ConfigsViewModel::rebuildConfigs()
 void ConfigsViewModel::selectProtocol(const QString &protocolId, const QString &profileId)
 {
     selectedProtocolId_ = protocolId;
-    selectedProfileId_ = profileId;
     Defaults::standard().set(selectedProtocolKey, protocolId);
-    Defaults::standard().set(selectedProfileKey, profileId);
+    chooseSource(profileId);
     Q_EMIT changed();
 }
 
@@ -131,4 +126,5 @@ void ConfigsViewModel::setObserving(bool observing)
     observations_.push_back(observe<SubscriptionUpdated>(reload));
     observations_.push_back(observe<UserDidLogout>(reload));
     observations_.push_back(observe<AccountIdentitySwitched>(reload));
+    observations_.push_back(observe<SourceChosen>([this] { Q_EMIT changed(); }));
 }

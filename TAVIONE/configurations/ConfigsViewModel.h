@@ -15,7 +15,6 @@ public:
     ConfigsViewModel();
 
     const QList<VPNConfig> &configs() const { return configs_; }
-    const std::optional<QString> &selectedProfileId() const { return selectedProfileId_; }
     const std::optional<VPNUsageStats> &usageStats() const { return usageStats_; }
     /// Whether a load is running that began with nothing to show.
     bool isLoading() const { return loadingLimit_.has_value(); }
@@ -44,7 +43,6 @@ private:
 
     QList<VPNConfig> configs_;
     std::optional<QString> selectedProtocolId_;
-    std::optional<QString> selectedProfileId_;
     std::optional<VPNUsageStats> usageStats_;
     std::optional<Timer> loadingLimit_;
     bool hasError_ = false;

@@ -5,6 +5,7 @@
 #include "TAVICore/api/UserFacingError.h"
 #include "TAVIONE/configurations/ConfigImport.h"
 #include "TAVIONE/connection/ServerConfig.h"
+#include "TAVIONE/connection/config/StoredConfig.h"
 
 MacProfilesModel::MacProfilesModel()
 {
@@ -18,7 +19,7 @@ void MacProfilesModel::rebuild()
     for (const auto &config : configs_.configs()) {
         ProfileRow row{.id = config.id,
                        .name = config.name,
-                       .isChosen = config.id == configs_.selectedProfileId(),
+                       .isChosen = config.id == chosenSourceId(),
                        .canBeChosen = config.canBeChosen(),
                        .canMeasure = !config.protocols.isEmpty(),
                        .isDeletable = config.isDeletable};

@@ -8,6 +8,7 @@
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVIONE/connection/ServerConfig.h"
+#include "TAVIONE/connection/config/StoredConfig.h"
 
 static bool isTunnelLink(const QString &config)
 {
@@ -16,7 +17,7 @@ static bool isTunnelLink(const QString &config)
 
 static VPNConfig serviceRow(const StoredSubscription &source)
 {
-    VPNConfig row{.id = "tavi_vpn_offline", .name = source.name.isEmpty() ? brandTitle() : source.name};
+    VPNConfig row{.id = ownSourceId, .name = source.name.isEmpty() ? brandTitle() : source.name};
     if (std::ranges::any_of(source.configStrings, isTunnelLink))
         row.protocols = {{textOf(VPNProtocolType::trusttunnel), BrandConfig::current().vpnProfileName}};
     return row;

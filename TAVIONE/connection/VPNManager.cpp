@@ -76,6 +76,11 @@ void VPNManager::installObservers()
                 traffic_->networkTypeChanged(*type);
         }));
     keep(observe<AppDidBecomeActive>([this](const auto &) { appDidBecomeActive(); }));
+    // One that is up, or on its way, keeps its own until the next press.
+    keep(observe<SourceChosen>([this] {
+        if (recovery_->isIdle())
+            entries_->pointAtChosenSource();
+    }));
     // What went wrong for one account is not told to the next.
     const auto forgetTrouble = [this] {
         takeBackFailures();
@@ -123,6 +128,7 @@ void VPNManager::statusDidChange(const VPNStatus &now, const VPNStatus &old)
     if (now == VPNStatus::disconnected)
         channel_->tunnelWentDown();
     if (now == VPNStatus::disconnected && isSwitchedOff()) {
+        entries_->followChosenSource();
         traffic_->personSwitchedOff();
         if (!isManualDisconnect)
             ++userOffCount_;

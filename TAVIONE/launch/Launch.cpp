@@ -29,6 +29,7 @@
 #include "TAVIONE/connection/entries/EntryChooser.h"
 #include "TAVIONE/connection/location/UserGeoRefresher.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
+#include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/connection/restricted/RestrictedNetworkDetector.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/launch/Activation.h"
@@ -157,6 +158,10 @@ void Launch::watchNotices()
     observations_.push_back(observe<ChoiceMissed>([](const ChoiceMissed &missed) {
         tell(SystemMessageKind::Notice, "choice_missed", localized("vpn_notice_choice_missed_title"), missed.text);
     }));
+    observations_.push_back(observe<ConnectionLost>([] {
+        tell(SystemMessageKind::Notice, "connection_lost", localized("bg_reconnect_failed_title"),
+             localized("vpn_notice_lost_body"));
+    }));
     observations_.push_back(VPNLocationService::shared().selectedGroup().observe(
         [](const auto &) { MacFeedbackCenter::shared().withdraw("choice_missed"); }));
     observations_.push_back(
@@ -166,7 +171,8 @@ void Launch::watchNotices()
             MacFeedbackCenter::shared().withdraw("choice_missed");
         if (status != VPNStatus::connected)
             return;
-        for (const auto *key : {"no_internet", "foreign_vpn", "account_change", "sysext_required", "connect_failed"})
+        for (const auto *key :
+             {"no_internet", "foreign_vpn", "account_change", "sysext_required", "connect_failed", "connection_lost"})
             MacFeedbackCenter::shared().withdraw(key);
         // The VPN service may have come after the launch asked for it.
         if (auto &extension = SystemExtensionManager::shared(); !extension.isInstalled)

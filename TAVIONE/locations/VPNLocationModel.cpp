@@ -5,7 +5,9 @@
 #include "TAVICore/events/Telemetry.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/network/NetworkMonitor.h"
+#include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/config/StoredConfig.h"
 #include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/locations/LocationRow.h"
@@ -19,13 +21,12 @@ VPNLocationService &service()
     return VPNLocationService::shared();
 }
 
-void selectLocation(const QString &group)
+/// Whether a press would connect there, and a tunnel that is up is there.
+bool isSettledAt(const QString &group)
 {
-    const bool wasConnected = VPNManager::shared().status->isActive();
-    AppLogger::vpn.info("selectLocation: tapped group=%s previousGroup=%s wasConnected=%s isAdmin=%s", group,
-                        service().selectedGroup()->value_or("nil"), wasConnected, CachedUserRole::isAdmin());
-    service().recordSelection(group);
-    LocationSwitchCoordinator::shared().start(group, wasConnected);
+    const auto here = service().displayedLocation();
+    return !LocationSwitchCoordinator::shared().isSwitching() && here && here->group == group
+        && service().explicitSelection() == group && !selectedProfileURL() && !ImportedSource::stored();
 }
 
 } // namespace
@@ -113,8 +114,7 @@ bool VPNLocationModel::isOffline()
 
 void VPNLocationModel::choose(const QString &group)
 {
-    const auto &coordinator = LocationSwitchCoordinator::shared();
-    if (const auto here = service().displayedLocation(); !coordinator.isSwitching() && here && here->group == group) {
+    if (isSettledAt(group)) {
         AppLogger::vpn.info("selectLocation: %s is where we already are — nothing to switch", group);
         return;
     }
@@ -122,7 +122,10 @@ void VPNLocationModel::choose(const QString &group)
     if (!location)
         return;
     if (location->isSelectable.value_or(location->isActive && location->isHealthy)) {
-        selectLocation(group);
+        AppLogger::vpn.info("selectLocation: tapped group=%s previousGroup=%s wasConnected=%s isAdmin=%s", group,
+                            service().selectedGroup()->value_or("nil"), VPNManager::shared().status->isActive(),
+                            CachedUserRole::isAdmin());
+        LocationSwitchCoordinator::shared().pick(group);
         return;
     }
     const auto reason = location->isSelectable ? location->unselectableReason : std::nullopt;

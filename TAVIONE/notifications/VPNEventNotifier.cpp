@@ -27,6 +27,11 @@ void VPNEventNotifier::notifyBackgroundReconnectFailed()
     notify({"vpn_bg_reconnect_failed", localized("bg_reconnect_failed_title"), localized("bg_reconnect_failed_body")});
 }
 
+void VPNEventNotifier::notifyConnectionLost()
+{
+    notify({"vpn_bg_reconnect_failed", localized("bg_reconnect_failed_title"), localized("vpn_notice_lost_body")});
+}
+
 void VPNEventNotifier::notifyChoiceMissed(const QString &text)
 {
     notify({"vpn_choice_missed", localized("vpn_notice_choice_missed_title"), text});

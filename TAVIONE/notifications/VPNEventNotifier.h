@@ -4,5 +4,6 @@
 struct VPNEventNotifier {
     static void notifyRestrictedNetwork();
     static void notifyBackgroundReconnectFailed();
+    static void notifyConnectionLost();
     static void notifyChoiceMissed(const QString &text);
 };

@@ -115,6 +115,12 @@ DesktopWindow *MacWindowManager::window(Kind kind) const
     return found == windows_.end() ? nullptr : found->second.get();
 }
 
+bool MacWindowManager::isConnectionWatched() const
+{
+    const auto isWatched = [](const QWindow *window) { return window && window->isVisible() && window->isActive(); };
+    return isWatched(panel_.get()) || isWatched(window(Main));
+}
+
 void MacWindowManager::close(Kind kind)
 {
     const auto entry = windows_.extract(kind);

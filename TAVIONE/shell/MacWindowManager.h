@@ -33,6 +33,8 @@ public:
     DesktopWindow *window(Kind kind) const;
     /// Whether any window other than the panel is open.
     bool hasWindow() const { return !windows_.empty(); }
+    /// Whether the person works with the panel or the main window, and so sees what becomes of the connection.
+    bool isConnectionWatched() const;
 
     /// Opens or closes the panel, where the tray icon stands if that is known.
     void togglePanel(const QRect &icon);

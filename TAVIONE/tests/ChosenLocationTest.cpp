@@ -1,6 +1,7 @@
 // The chosen location is kept until it was tried and lost on a network that worked.
 
 #include "Platform/defaults/Defaults.h"
+#include "Platform/testing/TestNotifications.h"
 #include "Platform/testing/TestVPN.h"
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/catalogue/VPNEntries.h"
@@ -36,12 +37,7 @@ protected:
         switchOff();
     }
 
-    /// Picks as the picker does.
-    void pick(const QString &group)
-    {
-        locations.recordSelection(group);
-        coordinator.start(group, vpn().status->isActive());
-    }
+    void pick(const QString &group) { coordinator.pick(group); }
     void choose(const QString &group)
     {
         pick(group);
@@ -54,11 +50,11 @@ protected:
         pass(1s);
         raised.clear();
     }
-    void close(const QString &group)
+    void close(const QString &group, const QString &reason = "maintenance")
     {
         auto &offered = *std::ranges::find(service.catalogue.locations, group, &VPNLocation::group);
         offered.isSelectable = false;
-        offered.unselectableReason = "maintenance";
+        offered.unselectableReason = reason;
         await(locations.loadLocations());
     }
     /// Lets the tunnel come up silent, so that the check after the connect is running.
@@ -75,6 +71,13 @@ protected:
         auto &type = path.interfaces.first().type;
         type = type == Wired ? WiFi : Wired;
         world.network.path = path;
+    }
+    static QStringList told()
+    {
+        QStringList bodies;
+        for (const auto &notification : TestNotifications::shared().shown)
+            bodies << notification.body;
+        return bodies;
     }
     void expectToRestOn(const QString &group)
     {
@@ -376,6 +379,8 @@ TEST_F(ChosenLocation, ItsMaintenanceMovesTheTunnelElsewhere)
     close("us-nyc");
     pass(10s);
     EXPECT_EQ(raised, (QStringList{"us-nyc", "nl-ams"}));
+    pass(30s);
+    EXPECT_EQ(told(), QStringList{"Unavailable: New York. Connected: Amsterdam."});
 
     switchOff();
     choose("de-fra");
@@ -384,6 +389,18 @@ TEST_F(ChosenLocation, ItsMaintenanceMovesTheTunnelElsewhere)
     switchInWidget(true);
     pass(10s);
     EXPECT_EQ(raised, QStringList{"nl-ams"});
+    pass(30s);
+    EXPECT_EQ(told().size(), 2);
+}
+
+TEST_F(ChosenLocation, ClosedToThisPersonItIsNotSaidToBeSilent)
+{
+    choose("us-nyc");
+    pass(20s);
+    close("us-nyc", "blocked_in_region");
+    ASSERT_TRUE(connect());
+    pass(40s);
+    EXPECT_EQ(told(), QStringList{"Unavailable: New York. Connected: Amsterdam."});
 }
 
 TEST_F(ChosenLocation, ItsFailureLeadsToNoneInMaintenanceWhileThereAreOthers)

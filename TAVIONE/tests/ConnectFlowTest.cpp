@@ -247,11 +247,8 @@ TEST_F(ConnectFlowTest, WithoutEntriesALocationHoldsForTheConnectsAfterItsOwn)
 {
     VPNEntries::shared().enabled = false;
     storePersonalConfig(outcome(vpn().config().fetchVPNConfig("test")).config);
-    const auto pick = [](const QString &group, bool isConnected) {
-        VPNLocationService::shared().recordSelection(group);
-        LocationSwitchCoordinator::shared().start(group, isConnected);
-    };
-    pick("de-fra", false);
+    auto &locations = LocationSwitchCoordinator::shared();
+    locations.pick("de-fra");
     pass(1s);
     for (int connects = 0; connects < 2; ++connects) {
         ASSERT_TRUE(connect());
@@ -261,7 +258,7 @@ TEST_F(ConnectFlowTest, WithoutEntriesALocationHoldsForTheConnectsAfterItsOwn)
 
     // A pick that the service doesn't hear of at once goes with the first fetch that reaches it.
     service.troubles = {{.status = 503}};
-    pick("us-nyc", false);
+    locations.pick("us-nyc");
     pass(10s);
     ASSERT_TRUE(connect());
     switchOff();

@@ -114,6 +114,24 @@ TEST_F(LaunchTest, TheNoticeOfNoInternetGoesWhenTheTunnelIsBack)
     EXPECT_FALSE(isTold());
 }
 
+TEST_F(LaunchTest, AConnectionThatIsLostForGoodIsToldOfUntilTheNext)
+{
+    const auto isTold = [] {
+        const auto *message = MacFeedbackCenter::shared().current();
+        return message && message->message == localized("vpn_notice_lost_body");
+    };
+    leaveProfile();
+    launch();
+    ASSERT_TRUE(connect());
+    vpn().setAutoReconnectEnabled(false);
+    pass(31s);
+    world.vpn.killExtension();
+    ASSERT_TRUE(passUntil(isTold));
+    ASSERT_TRUE(connect());
+    drain();
+    EXPECT_FALSE(isTold());
+}
+
 TEST_F(LaunchTest, AChosenLocationThatDoesntAnswerIsToldOfUntilTheNextPick)
 {
     const QString text = "No answer: Warsaw. Connected: Amsterdam.";

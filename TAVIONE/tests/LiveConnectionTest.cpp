@@ -110,8 +110,7 @@ TEST_F(LiveConnectionTest, ADeviceConnectsChangesItsLocationAndDisconnects)
     ASSERT_TRUE(comesUpOn("nl-ams"));
 
     await(VPNLocationService::shared().joinOrLoadLocations());
-    VPNLocationService::shared().recordSelection("de-fra");
-    LocationSwitchCoordinator::shared().start("de-fra", true);
+    LocationSwitchCoordinator::shared().pick("de-fra");
     ASSERT_TRUE(comesUpOn("de-fra"));
     EXPECT_EQ(VPNLocationService::shared().connectedLocationLabel().value().group, "de-fra");
     EXPECT_TRUE(goesDown());

@@ -1,4 +1,5 @@
 #include "Platform/defaults/Defaults.h"
+#include "Platform/testing/TestNotifications.h"
 #include "Platform/testing/TestVPN.h"
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/catalogue/VPNEntries.h"
@@ -7,6 +8,7 @@
 #include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
+#include "TAVIONE/locations/VPNLocationModel.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 
 namespace {
@@ -18,11 +20,17 @@ class LocationSwitch : public ConnectionTest {
 protected:
     LocationSwitch() { await(locations.loadLocations()); }
 
-    /// Picks a location as the list of locations does.
     void pick(const QString &group)
     {
-        locations.recordSelection(group);
-        coordinator.start(group, vpn().status->isActive());
+        vpn();
+        coordinator.pick(group);
+    }
+    /// Lets the extension say that the next location looks good.
+    void answerProbe()
+    {
+        world.vpn.onMessage = [](QByteArray) -> Task<std::optional<QByteArray>> {
+            co_return R"([{"address": "127.0.0.1:443", "name": "us-nyc.localhost", "ok": true}])";
+        };
     }
     bool passUntilPhase(Phase phase)
     {
@@ -81,6 +89,8 @@ TEST_F(LocationSwitch, KeepsTheTunnelWhenTheServiceRefusesOrGivesNoConfiguration
         EXPECT_EQ(locations.explicitSelection(), std::nullopt);
     }
     EXPECT_EQ(told(), "refused:unknown requested not_applied:config_unavailable");
+    const auto &notifications = TestNotifications::shared().shown;
+    EXPECT_EQ(notifications.value(0).body, "Unavailable: New York. Connected: Amsterdam.");
     EXPECT_TRUE(world.vpn.stops.isEmpty());
     service.troubles = {};
     await(locations.loadLocations());
@@ -128,9 +138,7 @@ TEST_F(LocationSwitch, EndsWhenThePersonSwitchesOffOrQuitsAtAnyMoment)
 TEST_F(LocationSwitch, AFailedReconnectIsToldAndTakesBackAChoiceThatLookedGood)
 {
     ASSERT_TRUE(connect());
-    world.vpn.onMessage = [](QByteArray) -> Task<std::optional<QByteArray>> {
-        co_return R"([{"address": "127.0.0.1:443", "name": "us-nyc.localhost", "ok": true}])";
-    };
+    answerProbe();
     pick("us-nyc");
     ASSERT_TRUE(passUntilPhase(Phase::reconnecting));
     world.vpn.failingCalls["save"] = VPNError(VPNError::connectionFailed, "Broken");
@@ -141,9 +149,10 @@ TEST_F(LocationSwitch, AFailedReconnectIsToldAndTakesBackAChoiceThatLookedGood)
     EXPECT_NE(shown(), VPNStatus::connecting);
 }
 
-TEST_F(LocationSwitch, AFailedReconnectIsTriedAgainAtOnce)
+TEST_F(LocationSwitch, AReconnectThatFailsWithTheVPNServiceIsTriedAgainAtOnce)
 {
     ASSERT_TRUE(connect());
+    answerProbe();
     pick("us-nyc");
     ASSERT_TRUE(passUntilPhase(Phase::reconnecting));
     world.vpn.failingCalls["start"] = VPNError(VPNError::serviceUnavailable, "The VPN service has ended");
@@ -154,6 +163,21 @@ TEST_F(LocationSwitch, AFailedReconnectIsTriedAgainAtOnce)
     ASSERT_TRUE(passUntilPhase(Phase::idle));
     EXPECT_TRUE(passUntilShown(VPNStatus::connected, 5s));
     EXPECT_EQ(AppliedNode::host(), "us-nyc.localhost");
+    EXPECT_EQ(locations.explicitSelection(), "us-nyc");
+}
+
+TEST_F(LocationSwitch, APickOfTheTunnelsOwnLocationOnlyKeepsItThere)
+{
+    ASSERT_TRUE(connect());
+    EXPECT_EQ(locations.explicitSelection(), std::nullopt);
+    const int told = service.asked("/vpn/location");
+    for (int taps = 0; taps < 2; ++taps) {
+        VPNLocationModel().choose("nl-ams");
+        pass(5s);
+    }
+    EXPECT_EQ(locations.explicitSelection(), "nl-ams");
+    EXPECT_EQ(service.asked("/vpn/location"), told + 1);
+    EXPECT_EQ(world.vpn.starts.size(), 1);
 }
 
 TEST_F(LocationSwitch, OneThatMovesNoTunnelLeavesAFailedPressItsSheet)

@@ -119,6 +119,27 @@ TEST_F(Locations, WhatBecomesOfAPickDependsOnTheAnswer)
     EXPECT_EQ(alerts, 1);
 }
 
+TEST_F(Locations, ARefusalThatComesLateIsTheEndOfThatPickAlone)
+{
+    const auto pickUnheard = [&](const QString &group) {
+        service.troubles = {{.path = "/vpn/location", .status = 503}};
+        locations.recordSelection(group);
+        await(locations.selectLocation(group, false));
+        service.troubles = {{.path = "/vpn/location", .status = 403}};
+    };
+    load();
+    pickUnheard("de-fra");
+    await(locations.tellUntoldPick());
+    EXPECT_EQ(locations.pendingExplicitAssert, std::nullopt) << "the next configuration would be asked for there";
+
+    pickUnheard("de-fra");
+    locations.recordSelection("us-nyc");
+    await(locations.selectLocation("us-nyc", false));
+    EXPECT_EQ(locations.explicitSelection(), "de-fra");
+    EXPECT_EQ(locations.pendingExplicitAssert, "de-fra");
+    EXPECT_EQ(VPNLocationService().pendingExplicitAssert, "de-fra");
+}
+
 TEST_F(Locations, APickThatIsCancelledOrOutlivesItsAccountRecordsNothing)
 {
     service.troubles = {{.path = "/vpn/location", .delay = 2}};

@@ -5,7 +5,10 @@
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/protection/DNSProtectionState.h"
 #include "TAVIONE/configurations/ConfigImport.h"
+#include "TAVIONE/configurations/ConfigsViewModel.h"
 #include "TAVIONE/connection/AutoConnect.h"
+#include "TAVIONE/connection/config/StoredConfig.h"
+#include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/locations/VPNLocationModel.h"
 #include "TAVIONE/popover/ConnectToggle.h"
@@ -21,6 +24,8 @@ protected:
         haveRunBefore();
         launch();
         VPNEntries::shared().enabled = GetParam();
+        if (!GetParam())
+            VPNEntries::shared().clear();
         engine.changed = [this] {
             layTroubles();
             if (!engine.document.isEmpty())
@@ -32,7 +37,8 @@ protected:
         const auto address = service.origin() + "/api/vpn/subscription/" + account.configToken;
         outcome(importSubscription(address));
         const auto source = SubscriptionStore::shared().getImportedSubscriptions().value(0);
-        Defaults::standard().set("selectedProfileId", source.id);
+        id = source.id;
+        chooseSource(id);
         own = account.configToken + "@nl-ams.localhost";
     }
     void connectWithIt()
@@ -52,8 +58,18 @@ protected:
         EXPECT_FALSE(logged("askReplacement: server")) << "another node is asked for";
     }
 
+    /// Whether the tunnel is up there on the account's own source, which is now the chosen one.
+    void expectToHaveLeftItFor(const QString &group)
+    {
+        pass(40s);
+        EXPECT_EQ(shown(), VPNStatus::connected);
+        EXPECT_EQ(engine.node(), group + ".localhost");
+        EXPECT_NE(engine.setting("password"), own.section('@', 0, 0));
+        EXPECT_EQ(chosenSourceId(), ownSourceId);
+    }
+
     QStringList starts;
-    QString own;
+    QString id, own;
 };
 
 } // namespace
@@ -82,9 +98,8 @@ TEST_P(OwnSource, TheAccountsLocationLeavesItAlone)
 {
     VPNLocationService::shared().recordSelection("de-fra");
     connectWithIt();
-    VPNLocationModel().choose("us-nyc");
+    VPNLocationService::shared().recordSelection("us-nyc");
     pass(40s);
-    EXPECT_EQ(VPNLocationService::shared().explicitSelection(), "us-nyc");
 
     for (auto &location : service.catalogue.locations) {
         location.isSelectable = location.group != "us-nyc";
@@ -94,6 +109,75 @@ TEST_P(OwnSource, TheAccountsLocationLeavesItAlone)
     pass(1000s, 1s);
     EXPECT_EQ(starts, QStringList{own});
     EXPECT_EQ(shown(), VPNStatus::connected);
+}
+
+TEST_P(OwnSource, APickLeavesItWithTheVPNOnOrOff)
+{
+    connectWithIt();
+    VPNLocationModel().choose("us-nyc");
+    expectToHaveLeftItFor("us-nyc");
+
+    switchInWidget(false);
+    pass(5s);
+    chooseSource(id);
+    pass(1s);
+    // The same pick again is one too.
+    VPNLocationModel().choose("us-nyc");
+    pass(5s);
+    switchInWidget(true);
+    expectToHaveLeftItFor("us-nyc");
+}
+
+TEST_P(OwnSource, APickThatIsTakenBackReturnsToIt)
+{
+    connectWithIt();
+    auto &coordinator = LocationSwitchCoordinator::shared();
+    const auto isAt = [&](LocationSwitchCoordinator::Phase phase) { return coordinator.phase() == phase; };
+    service.troubles = {{.path = "/vpn/location", .status = 403}};
+    VPNLocationModel().choose("us-nyc");
+    pass(20s);
+    EXPECT_EQ(chosenSourceId(), id);
+    EXPECT_EQ(starts, QStringList{own});
+
+    const bool hasEntries = GetParam();
+    service.troubles = {};
+    if (!hasEntries)
+        service.troubles = {{.path = "/vpn/config", .silent = true}};
+    VPNLocationModel().choose("us-nyc");
+    if (hasEntries) {
+        ASSERT_TRUE(passUntil([&] { return isAt(LocationSwitchCoordinator::Phase::reconnecting); }));
+        world.vpn.failingCalls["save"] = VPNError(VPNError::connectionFailed, "Broken");
+    }
+    ASSERT_TRUE(passUntil([&] { return isAt(LocationSwitchCoordinator::Phase::idle); }));
+    world.vpn.failingCalls.clear();
+    pass(20s);
+    EXPECT_EQ(chosenSourceId(), id);
+    EXPECT_EQ(starts, QStringList(hasEntries ? 2 : 1, own));
+    EXPECT_EQ(shown(), VPNStatus::connected);
+}
+
+TEST_P(OwnSource, ChosenWhileAnotherIsUpItIsTheWidgetsNext)
+{
+    chooseSource(ownSourceId);
+    ASSERT_TRUE(connect());
+    chooseSource(id);
+    pass(20s);
+    EXPECT_FALSE(starts.contains(own));
+    switchInWidget(false);
+    pass(5s);
+    switchInWidget(true);
+    pass(20s);
+    EXPECT_EQ(starts.last(), own);
+
+    switchInWidget(false);
+    pass(5s);
+    // One that is removed gives way to the account's own.
+    ConfigsViewModel configs;
+    outcome<void>(configs.loadConfigs());
+    configs.deleteConfig(id);
+    pass(1s);
+    switchInWidget(true);
+    expectToHaveLeftItFor("nl-ams");
 }
 
 TEST_P(OwnSource, AWalkAndAWaitForTheNetworkKeepIt)

@@ -15,6 +15,7 @@
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/connection/profile/TunnelProfile.h"
 #include "TAVIONE/shell/AppMessages.h"
+#include "TAVIONE/shell/MacWindowManager.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 
 namespace {
@@ -100,6 +101,7 @@ private:
 TEST_F(RecoveryTest, FailedAttemptsGoOnUntilNoneIsLeftAndThePersonIsToldOnce)
 {
     failAllStarts();
+    MacWindowManager::shared().showMainWindow();
     press();
     ASSERT_TRUE(passUntilSheet());
     EXPECT_GE(world.vpn.starts.size(), 3);
@@ -113,6 +115,25 @@ TEST_F(RecoveryTest, FailedAttemptsGoOnUntilNoneIsLeftAndThePersonIsToldOnce)
     world.vpn.onStart = {};
     EXPECT_TRUE(connect());
     EXPECT_FALSE(vpn().connectGaveUp || vpn().showConnectFailedSheet);
+}
+
+TEST_F(RecoveryTest, AFailedPressNotifiesWhoHasTurnedAway)
+{
+    auto &windows = MacWindowManager::shared();
+    failAllStarts();
+    windows.panel().toggle({});
+    press();
+    pass(0.5s);
+    windows.closePanel();
+    ASSERT_TRUE(passUntilSheet());
+    EXPECT_EQ(notifications(), 1);
+
+    // The panel's sheet can't be seen there.
+    vpn().showConnectFailedSheet = false;
+    windows.showServerPickerWindow();
+    press();
+    ASSERT_TRUE(passUntilSheet());
+    EXPECT_EQ(notifications(), 2);
 }
 
 TEST_F(RecoveryTest, AHangingEntryGetsASecondTryThenTheNextAndAMinuteIsEnough)
@@ -384,6 +405,8 @@ TEST_F(RecoveryTest, WithAutoReconnectOffATunnelThatFallsOrFallsSilentEndsAndTha
         end();
         pass(130s, 0.5s);
         EXPECT_EQ(TestNotifications::shared().shown.value(0).id, "vpn_bg_reconnect_failed");
+        EXPECT_EQ(TestNotifications::shared().shown.value(0).body, localized("vpn_notice_lost_body"));
+        EXPECT_FALSE(vpn().showConnectFailedSheet || vpn().connectGaveUp) << "nothing was tried";
         carriesTraffic = true;
         setNetwork(true);
         expectRest();
@@ -498,6 +521,7 @@ TEST_F(RecoveryTest, WhereTheServiceAndTheOpenInternetAreSilentTheStoredConfigur
 
 TEST_F(RecoveryTest, EntriesOfWhichNoneWorksAreFetchedAnewOnce)
 {
+    MacWindowManager::shared().showMainWindow();
     connectOnce();
     const auto working = world.vpn.onStart;
     const auto fetches = [this] {

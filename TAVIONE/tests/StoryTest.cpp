@@ -20,13 +20,14 @@
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/ServiceChannel.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
+#include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/configurations/ConfigImport.h"
 #include "TAVIONE/configurations/ConfigsViewModel.h"
 #include "TAVIONE/connection/channel/ServiceChannel.h"
+#include "TAVIONE/connection/config/StoredConfig.h"
 #include "TAVIONE/connection/flow/ConnectFlow.h"
 #include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
-#include "TAVIONE/connection/restricted/RestrictedNetworkDetector.h"
 #include "TAVIONE/locations/VPNLocationModel.h"
 #include "TAVIONE/popover/ConnectToggle.h"
 #include "TAVIONE/popover/ConnectionModel.h"
@@ -139,7 +140,8 @@ private:
                       &Story::pick,
                       &Story::changeProtection,
                       &Story::toggleReconnecting,
-                      &Story::changeProtectionTwice};
+                      &Story::changeProtectionTwice,
+                      &Story::chooseSource};
         QList others{&Story::spoilNode,          &Story::spoilNode,          &Story::killProcess,
                      &Story::moveToOtherNetwork, &Story::moveToOtherNetwork, &Story::closeLocation,
                      &Story::killInReconnect,    &Story::restartNode};
@@ -168,6 +170,8 @@ private:
             chooseSource();
         note(on ? "switches on" : "switches off");
         wish(on ? Wish::on : Wish::off);
+        if (on)
+            isOnFriends_ = wantsFriends_;
         toggle.toggleConnection();
         // The widget is another program: its switch can't overtake this press.
         settle();
@@ -176,16 +180,33 @@ private:
     /// Takes a friend's configurations or the account's own; that holds from the next press on.
     void chooseSource()
     {
-        const bool wantsFriends = oneOf({true, false, false, false});
+        wantsFriends_ = oneOf({true, false, false, false});
         auto &store = SubscriptionStore::shared();
-        if (wantsFriends && store.getImportedSubscriptions().isEmpty())
+        if (wantsFriends_ && store.getImportedSubscriptions().isEmpty())
             start(importSubscription(friendsSource_));
         ConnectionTest::drain();
         const auto imported = store.getImportedSubscriptions();
-        isOnFriends_ = wantsFriends && !imported.isEmpty();
-        ConfigsViewModel().selectProtocol("trusttunnel", isOnFriends_ ? imported.first().id : "tavi_vpn_offline");
-        if (isOnFriends_)
-            note("chooses a friend's configurations");
+        wantsFriends_ = wantsFriends_ && !imported.isEmpty();
+        ConfigsViewModel().selectProtocol("trusttunnel", wantsFriends_ ? imported.first().id : ownSourceId);
+        hasLeftFriends_ = false;
+        note(wantsFriends_ ? "chooses a friend's configurations" : "chooses their own configurations");
+        // Its messages are read before another program acts on the choice.
+        settle();
+    }
+
+    /// A pick leaves the friend's configurations, until it is taken back.
+    void leaveFriends()
+    {
+        hasLeftFriends_ = isOnFriends_ || wantsFriends_;
+        isOnFriends_ = wantsFriends_ = false;
+    }
+
+    void noteReturnToFriends()
+    {
+        if (!hasLeftFriends_ || !mayLeavePick_ || LocationSwitchCoordinator::shared().isSwitching())
+            return;
+        wantsFriends_ = chosenSourceId() != ownSourceId;
+        isOnFriends_ = ImportedSource::stored().has_value();
     }
 
     void toggleReconnecting()
@@ -202,6 +223,9 @@ private:
             return;
         const bool on = !isActive(world.vpn.status()) && !snapshot->isConnecting;
         note(on ? "switches on in the widget" : "switches off in the widget");
+        // Where the VPN should be on already, the application may be about to raise it.
+        if (on)
+            isOnFriends_ = wish_ == Wish::off ? wantsFriends_ : ImportedSource::stored().has_value();
         wish(on ? Wish::on : Wish::off);
         switchInWidget(on);
     }
@@ -231,16 +255,11 @@ private:
             || (locations.lastExplicitPickAt() == before && before != Clock::shared().now()))
             return;
         note("picks " + group);
+        pick_ = group;
         // A list that closes it may be on its way.
-        if (service.catalogue.location(group).isSelectable.value_or(true))
-            pick_ = group;
-        else
-            pick_.reset();
-        mayLeavePick_ = false;
+        mayLeavePick_ = !service.catalogue.location(group).isSelectable.value_or(true);
         notificationsAtPick_ = TestNotifications::shared().shown.size();
-        // Who moves a standing tunnel watches that as they watch a press.
-        if (LocationSwitchCoordinator::shared().movesTunnel())
-            wasFulfilled_ = false;
+        leaveFriends();
     }
 
     void changeProtection()
@@ -306,7 +325,7 @@ private:
     {
         wish(Wish::off);
         pick_.reset();
-        isOnFriends_ = false;
+        isOnFriends_ = wantsFriends_ = hasLeftFriends_ = false;
         if (oneOf({true, false})) {
             note("signs out");
             signOut();
@@ -398,8 +417,7 @@ private:
         location.isSelectable = false;
         location.unselectableReason = "maintenance";
         start(VPNLocationService::shared().loadLocations());
-        if (pick_ == location.group)
-            pick_.reset();
+        mayLeavePick_ |= pick_ == location.group;
     }
 
     void killProcess()
@@ -438,15 +456,9 @@ private:
     {
         wish_ = wish;
         wishedAt_ = now();
-        wasFulfilled_ = false;
         hadTrouble_ = false;
         isShortOutage_ = false;
-        // What told of an earlier failure is closed, or it would pass for word of the next.
-        vpn().showConnectFailedSheet = false;
-        vpn().showPersonalConfigSheet = false;
-        RestrictedNetworkDetector::shared().restrictedDetected = false;
         notifications_ = TestNotifications::shared().shown.size();
-        notices_ = vpn().noInternetNoticeToken;
     }
 
     void engineChanged()
@@ -473,14 +485,14 @@ private:
             || (!hasUplink && !isShortOutage_) || (isDead && !canWalk)
             || (isOnFriends_ && (nodes.contains(nodeOf(friendsGroup)) || !reachesEntries))
             || (!isOnline() && !vpn().autoReconnectEnabled);
-        // Without entries only the service knows the way to a location, and a pick that it doesn't answer is taken
-        // back.
-        if (!canWalk && (serviceIs != Service::fine || !isOnline() || !carriesTraffic))
-            pick_.reset();
         const auto trouble = nodes.value(engine.node(), {Node::drops, standing});
         const bool isTried =
             pick_ && engine.node() == nodeOf(*pick_) && (trouble.kind != Node::drops || trouble.after < standing);
         mayLeavePick_ |= isOnline() && (isTried || (pick_ == Catalogue::dead && !hasRelay()));
+        // Without entries only the service knows the way to a location, and a pick that it doesn't answer is taken
+        // back.
+        mayLeavePick_ |= !canWalk && (serviceIs != Service::fine || !isOnline() || !carriesTraffic);
+        noteReturnToFriends();
     }
 
     // The promises.
@@ -510,10 +522,8 @@ private:
         const bool isOn = shown() == VPNStatus::connected;
         if (wish_ == Wish::on && !isOn) {
             ASSERT_TRUE(hadTrouble_) << "A: off, though nothing stood in the way";
-            if (wasFulfilled_)
-                ASSERT_GT(TestNotifications::shared().shown.size(), notifications_) << "A: off without a notification";
-            else
-                ASSERT_TRUE(showsWhyItIsOff()) << "A: off without a word";
+            // No window is open that could tell.
+            ASSERT_GT(TestNotifications::shared().shown.size(), notifications_) << "A: off without a word";
         }
 
         const auto &locations = VPNLocationService::shared();
@@ -562,13 +572,6 @@ private:
         return std::ranges::any_of(news, [&](const Notification &it) { return (it.title + it.body).contains(name); });
     }
 
-    bool showsWhyItIsOff()
-    {
-        return vpn().showConnectFailedSheet || vpn().showPersonalConfigSheet || status() == VPNStatus::error
-            || RestrictedNetworkDetector::shared().restrictedDetected || vpn().noInternetNoticeToken > notices_
-            || TestNotifications::shared().shown.size() > notifications_;
-    }
-
     // Time.
 
     void wait(Seconds duration, Seconds step = 0.25s)
@@ -585,10 +588,8 @@ private:
                 note("    " + state);
             }
             if (shown() == VPNStatus::connected && carries() && now() - changedAt_ > grace
-                && !LocationSwitchCoordinator::shared().isSwitching()) {
-                wasFulfilled_ = true;
+                && !LocationSwitchCoordinator::shared().isSwitching())
                 notifications_ = TestNotifications::shared().shown.size();
-            }
             checkAlways();
         }
     }
@@ -619,15 +620,11 @@ private:
     Task<> door_;
     Wish wish_ = Wish::off;
     Seconds wishedAt_{};
-    /// The wish has had a tunnel, so the person may have looked away.
-    bool wasFulfilled_ = false;
     /// How many notifications there were before the latest trouble.
     qsizetype notifications_ = 0;
-    /// How often the person had been told that there is no network when they last made a wish.
-    int notices_ = 0;
     /// Since the wish, something has been wrong that may defeat a connect. A missing network and a kill may not.
     bool hadTrouble_ = false;
-    /// The location that the person has picked, until somebody else takes it back.
+    /// The location that the person has picked.
     std::optional<QString> pick_;
     /// The pick has failed on a network that worked: it may be dropped, but not without a word.
     bool mayLeavePick_ = false;
@@ -636,8 +633,8 @@ private:
     bool isShortOutage_ = false;
     /// When and at which node the engine was started within the last minute.
     QList<std::pair<Seconds, QString>> starts_;
-    /// The VPN was switched on with a friend's configurations.
-    bool isOnFriends_ = false;
+    /// The VPN was switched on with a friend's configurations; they are chosen for the next time; a pick has left them.
+    bool isOnFriends_ = false, wantsFriends_ = false, hasLeftFriends_ = false;
     QString friendsSource_, friendsToken_;
     Timer uplink_, restart_;
 };

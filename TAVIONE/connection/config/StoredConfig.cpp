@@ -1,6 +1,7 @@
 #include "TAVIONE/connection/config/StoredConfig.h"
 
 #include "Platform/defaults/Defaults.h"
+#include "Platform/values/Messages.h"
 #include "TAVICore/brand/BrandNames.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
@@ -9,6 +10,8 @@
 #include "TAVICore/tunnel/ServiceChannel.h"
 #include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
+
+static constexpr auto chosenSourceKey = "selectedProfileId";
 
 static std::optional<QString> firstOf(const std::optional<StoredSubscription> &source, bool (*fits)(const QString &))
 {
@@ -47,9 +50,22 @@ void savePersonalConfigForOnDemand(const QString &config)
         AppLogger::vpn.error("The keychain did not take the personal config — leaving the service channel may fail");
 }
 
+std::optional<QString> chosenSourceId()
+{
+    return Defaults::standard().get<QString>(chosenSourceKey);
+}
+
+void chooseSource(const QString &id)
+{
+    if (id == chosenSourceId())
+        return;
+    Defaults::standard().set(chosenSourceKey, id);
+    post(SourceChosen{});
+}
+
 std::optional<QString> selectedProfileURL()
 {
-    const auto id = Defaults::standard().get<QString>("selectedProfileId");
+    const auto id = chosenSourceId();
     for (const auto &source : SubscriptionStore::shared().getImportedSubscriptions()) {
         if (source.id == id)
             return source.url;

@@ -9,7 +9,14 @@ void storePersonalConfig(const QString &config);
 /// Stores the configuration in the keychain alone. Refuses one of the service account.
 void savePersonalConfigForOnDemand(const QString &config);
 
-/// The address of the imported source that the person has chosen for their next connect; none means their account's.
+/// Posted when the person has chosen another source.
+struct SourceChosen {};
+/// Stands for the account's own source among those that can be chosen. An imported one has its own id.
+constexpr auto ownSourceId = "tavi_vpn_offline";
+/// The source that the person has chosen for their next connect.
+std::optional<QString> chosenSourceId();
+void chooseSource(const QString &id);
+/// The address of the chosen source if it is an imported one; none means their account's.
 std::optional<QString> selectedProfileURL();
 /// The stored link of a source: the source itself if it is a link, else the first of its list. Without a source, the
 /// protected source's link.

@@ -392,6 +392,28 @@ std::optional<qint64> EntryChooser::runningEntryId() const
     return started ? started : lastConnectEntryId();
 }
 
+void EntryChooser::followChosenSource()
+{
+    if (selectedProfileURL() != ImportedSource::stored())
+        pointAtChosenSource();
+}
+
+void EntryChooser::pointAtChosenSource()
+{
+    const auto source = selectedProfileURL();
+    const auto config = configText(source);
+    const bool isKnown = config && !zuriruMarkerPointsAtServiceChannel();
+    if (source && !isKnown)
+        return;
+    ImportedSource::note(source);
+    if (isKnown) {
+        notePick({});
+        node.noteApplied(*config);
+        manager_.config().repointZuriruMarker(*config);
+    }
+    pointAtChosenLocation();
+}
+
 void EntryChooser::pointAtChosenLocation()
 {
     const auto pick = currentEntriesBlock() ? currentEntryPick() : std::nullopt;

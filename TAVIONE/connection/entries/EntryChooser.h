@@ -67,6 +67,10 @@ public:
     const QJsonObject &lastConnectStepFields() const { return stepFields_; }
     QJsonObject lastConnectEntryFields() const;
 
+    /// Points the lowered tunnel at the chosen source, so that the widget and on-demand raise it there too.
+    void pointAtChosenSource();
+    /// Does so if the latest connect had another source.
+    void followChosenSource();
     /// Points the lowered tunnel at the chosen location, so that the widget and on-demand raise it there too.
     void pointAtChosenLocation();
     /// Blames the latest connect's entry for a tunnel that ended before it was up, unless a process of ours died.

@@ -17,16 +17,18 @@ QString TunnelElsewhere::Elsewhere::text() const
         const auto location = VPNLocationService::shared().location(group);
         return location ? location->city : group;
     };
-    return localized("vpn_notice_choice_missed_body", nameOf(chosen), nameOf(place));
+    return isClosed ? localized("vpn_notice_choice_closed_body", nameOf(chosen), nameOf(place))
+                    : localized("vpn_notice_choice_missed_body", nameOf(chosen), nameOf(place));
 }
 
 std::optional<TunnelElsewhere::Elsewhere> TunnelElsewhere::elsewhere() const
 {
-    const auto chosen = VPNLocationService::shared().explicitSelection();
+    const auto &locations = VPNLocationService::shared();
+    const auto chosen = locations.explicitSelection();
     const auto place = manager_.entries().currentGroup();
     if (!chosen || !place || chosen->compare(*place, Qt::CaseInsensitive) == 0 || !manager_.flow().followsAccount())
         return std::nullopt;
-    return Elsewhere{*chosen, *place};
+    return Elsewhere{*chosen, *place, locations.location(*chosen) && !locations.isSelectable(*chosen)};
 }
 
 void TunnelElsewhere::cameUp(const Elsewhere &missed)
@@ -41,13 +43,26 @@ void TunnelElsewhere::cameUp(const Elsewhere &missed)
 void TunnelElsewhere::tunnelStood()
 {
     auto &trial = manager_.entries().trial;
+    auto &locations = VPNLocationService::shared();
     if (const auto missed = elsewhere(); missed && trial.hasTried(missed->chosen)) {
         AppLogger::vpn.info("The tunnel stands in %s instead of the chosen %s — the choice is dropped", missed->place,
                             missed->chosen);
         VPNEventNotifier::notifyChoiceMissed(missed->text());
-        VPNLocationService::shared().dropExplicitSelection();
+        locations.dropExplicitSelection();
+    } else if (const auto closed = locations.closedChoice;
+               closed && manager_.flow().followsAccount() && closed != manager_.entries().currentGroup()) {
+        tellClosed(*closed);
     }
     trial = {};
+}
+
+void TunnelElsewhere::tellClosed(const QString &group)
+{
+    VPNLocationService::shared().closedChoice.reset();
+    const auto host = manager_.lastAppliedZuriruHost().value_or("");
+    const auto text = Elsewhere{group, manager_.entries().currentGroup().value_or(host), true}.text();
+    post(ChoiceMissed{text});
+    VPNEventNotifier::notifyChoiceMissed(text);
 }
 
 Task<> TunnelElsewhere::goBackUnlessDead(QString group, int generation)

@@ -17,6 +17,8 @@ public:
 
     struct Elsewhere {
         QString chosen, place;
+        /// The service has closed the chosen location, at least to this person. Otherwise it didn't answer.
+        bool isClosed = false;
         /// For the person.
         QString text() const;
     };
@@ -27,6 +29,8 @@ public:
     void cameUp(const Elsewhere &missed);
     /// Drops the person's choice when the tunnel stands elsewhere, and that location was lost on a network that works.
     void tunnelStood();
+    /// Tells the person that a location which they had chosen is closed to them, and where the tunnel is instead.
+    void tellClosed(const QString &group);
 
 private:
     Task<> goBackUnlessDead(QString group, int generation);

@@ -30,6 +30,7 @@
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/connection/traffic/TrafficWatch.h"
 #include "TAVIONE/network/NetworkInfo.h"
+#include "TAVIONE/shell/MacWindowManager.h"
 
 namespace {
 
@@ -109,7 +110,9 @@ Task<bool> ConnectAttempt::run()
             // Before the commit only the profile can fail, and its error shows already.
             if (!isCommitted_) {
                 auto &recovery = manager_.recovery();
-                if (!request_.isSeen() && !recovery.drops.wasConnected && manager_.status.get() == VPNStatus::error)
+                const bool isSeen = request_.isSeen()
+                    && (request_.serviceChannelAuthorized || MacWindowManager::shared().isConnectionWatched());
+                if (!isSeen && !recovery.drops.wasConnected && manager_.status.get() == VPNStatus::error)
                     recovery.giveUp(
                         {.shown = Defeat::error, .reason = "no_profile", .errorText = manager_.status->message});
                 throw;

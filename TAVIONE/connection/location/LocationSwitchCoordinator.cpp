@@ -8,6 +8,7 @@
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/tunnel/ConfigLink.h"
+#include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/VPNManagerError.h"
 #include "TAVIONE/connection/config/PersonalConfig.h"
@@ -29,6 +30,13 @@ static VPNManager &manager()
 static bool isOffline()
 {
     return manager().recovery().network.deviceOffline();
+}
+
+/// Lets the widget and on-demand raise a lowered tunnel where the person wants it.
+static void pointAtChoice()
+{
+    manager().entries().followChosenSource();
+    manager().entries().pointAtChosenLocation();
 }
 
 static void track(const QString &group, ClientEventQueue::Event event)
@@ -59,8 +67,11 @@ struct LocationSwitchCoordinator::Run {
     /// Whether a tunnel was raised since the pick: not at the picked location, or there although it was refused.
     bool hasTunnelRisenAstray() const
     {
-        return !wasConnected && manager().status->isActive() && manager().flow().followsAccount()
-            && (manager().entries().currentGroup() == group) == isRefused;
+        if (wasConnected || !manager().status->isActive() || manager().isOnServiceChannel())
+            return false;
+        const auto source = ImportedSource::stored();
+        return source != selectedProfileURL()
+            || (!source && (manager().entries().currentGroup() == group) == isRefused);
     }
 };
 
@@ -80,6 +91,26 @@ bool LocationSwitchCoordinator::movesTunnel() const
     return isSwitching() && hasTunnel_ && (!loweredAt_ || manager().flow().isUndisturbedSince(*loweredAt_));
 }
 
+void LocationSwitchCoordinator::pick(const QString &group)
+{
+    auto &locations = VPNLocationService::shared();
+    const auto &flow = manager().flow();
+    const bool isThere = !isSwitching() && manager().status.get() == VPNStatus::connected && flow.followsAccount()
+        && manager().entries().currentGroup() == group;
+    if (!isSwitching())
+        leftSource_ = selectedProfileURL() ? chosenSourceId() : std::nullopt;
+    locations.recordSelection(group);
+    chooseSource(ownSourceId);
+    if (isThere) {
+        VPNLocationService::dropPendingAssignment("the person picked the tunnel's location");
+        tasks_.start(locations.tellUntoldPick());
+        return;
+    }
+    // A connect to an imported source would go on, whatever is chosen now.
+    start(group, manager().status->isActive() || (flow.isConnectInFlight() && !flow.followsAccount()));
+}
+
+/// Starts the switch to a recorded pick.
 void LocationSwitchCoordinator::start(const QString &group, bool wasConnected)
 {
     task_.cancel();
@@ -88,13 +119,13 @@ void LocationSwitchCoordinator::start(const QString &group, bool wasConnected)
         loweredAt_.reset();
     answeredProbe_.reset();
     startedOffline_ = isOffline();
-    hasTunnel_ = (wasConnected && manager().flow().followsAccount()) || loweredAt_ || raising_.isRunning();
+    hasTunnel_ = (wasConnected && !manager().isOnServiceChannel()) || loweredAt_ || raising_.isRunning();
     // The person asks for a new try.
     VPNEntries::shared().forgetFailures(group);
     manager().entries().trial = {};
     // The widget may raise the tunnel before the service has answered.
     if (!hasTunnel_)
-        manager().entries().pointAtChosenLocation();
+        pointAtChoice();
     task_ = tasks_.start(perform({group, hasTunnel_, ++generation_}));
     setPhase(Phase::notifyingServer);
 }
@@ -118,7 +149,7 @@ Task<> LocationSwitchCoordinator::perform(Run run)
         lowered == manager().flow().connectGeneration() && !run.isCalledOff())
         manager().recovery().connectUnlessUp();
     if (!manager().status->isActive())
-        manager().entries().pointAtChosenLocation();
+        pointAtChoice();
     setPhase(Phase::idle);
 }
 
@@ -171,8 +202,10 @@ void LocationSwitchCoordinator::followUnappliedPick()
     const auto &locations = VPNLocationService::shared();
     const auto chosen = locations.explicitSelection();
     if (chosen && locations.configsStaleSinceLocationChange && !isSwitching() && manager().flow().followsAccount()
-        && manager().entries().currentGroup() != chosen && !hasStoredEntriesBlock())
+        && manager().entries().currentGroup() != chosen && !hasStoredEntriesBlock()) {
+        leftSource_.reset();
         start(*chosen, true);
+    }
 }
 
 /// Whether the run was not overtaken, has time left, and nobody else has taken its tunnel in hand.
@@ -228,6 +261,7 @@ Task<LocationSelectOutcome> LocationSwitchCoordinator::announce(Run *run)
         throw TaskCancelled();
     switch (outcome.kind) {
     case LocationSelectOutcome::refused:
+        returnToSource();
         track(run->group, {.state = "refused", .detail = outcome.reason});
         AppLogger::vpn.info("LocationSwitch: refused (403 %s) — tunnel untouched, choice reverted", outcome.reason);
         break;
@@ -271,6 +305,7 @@ Task<bool> LocationSwitchCoordinator::prefetch(Run *run)
     context["zuriruKept"] = "true";
     track(run->group, {.state = "not_applied", .detail = "config_unavailable", .context = context});
     revert();
+    manager().entries().elsewhere.tellClosed(run->group);
     co_return false;
 }
 
@@ -286,7 +321,7 @@ Task<bool> LocationSwitchCoordinator::lower(Run *run)
         manager().recovery().noteStart();
         loweredAt_ = manager().flow().connectGeneration();
     }
-    manager().entries().pointAtChosenLocation();
+    pointAtChoice();
 
     bool isDown = co_await manager().waitForStatus(VPNStatus::disconnected, std::min<Seconds>(12s, run->timeLeft()));
     if (!mayGoOn(*run))
@@ -330,11 +365,14 @@ Task<> LocationSwitchCoordinator::raise(Run run)
     QString failure;
     bool isFinal = false;
     try {
-        if (!co_await flow.connect({}))
+        if (!co_await flow.connect({.profileSubscriptionUrl = selectedProfileURL()}))
             failure = "the connect was turned away";
     } catch (const std::exception &) {
         const auto error = std::current_exception();
         const auto own = errorAs<VPNManagerError>(error);
+        // A VPN service that has died says nothing of the location.
+        if (const auto system = errorAs<VPNError>(error); system && system->isLostProcess())
+            answeredProbe_.reset();
         failure = describe(error);
         isFinal = isDeviceLimit(error) || (own && own->code == VPNManagerError::permissionDenied);
     }
@@ -419,6 +457,17 @@ void LocationSwitchCoordinator::revert()
 {
     auto &locations = VPNLocationService::shared();
     tasks_.start(locations.restoreServerSelection(locations.rollbackAfterFailedSwitch()));
+    returnToSource();
+}
+
+void LocationSwitchCoordinator::returnToSource()
+{
+    const auto left = std::exchange(leftSource_, {});
+    if (!left || selectedProfileURL())
+        return;
+    chooseSource(*left);
+    if (!manager().status->isActive())
+        manager().entries().followChosenSource();
 }
 
 void LocationSwitchCoordinator::handleZuriruMarkerWriteFailure()

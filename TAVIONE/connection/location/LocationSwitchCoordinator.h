@@ -26,9 +26,9 @@ public:
     /// Whether the device counted as offline when the latest switch began.
     bool startedOffline() const { return startedOffline_; }
 
-    /// Starts the switch to a pick that VPNLocationService::recordSelection() has recorded. `wasConnected` is true for
-    /// a tunnel that is still connecting too.
-    void start(const QString &group, bool wasConnected);
+    /// Takes the person's pick, which is a press too: it chooses the account's own source, and moves a tunnel that is
+    /// up or on its way. When the pick is taken back, an imported source that it has left is chosen again.
+    void pick(const QString &group);
     /// Ends a running switch, because its account has gone.
     void callOff() { task_.cancel(); }
     /// Moves a tunnel that others have raised on the old configuration, because that of the pick has not come yet.
@@ -41,6 +41,8 @@ Q_SIGNALS:
 
 private:
     struct Run;
+
+    void start(const QString &group, bool wasConnected);
 
     // The steps of a switch. A step that answers false has ended the run.
     Task<> perform(Run run);
@@ -61,6 +63,7 @@ private:
     void reportDeadline(const QString &group) const;
     void revertIfProbeAnswered(const QString &group, const QString &why);
     void revert();
+    void returnToSource();
 
     Phase phase_ = Phase::idle;
     bool startedOffline_ = false;
@@ -69,6 +72,8 @@ private:
     int generation_ = 0;
     /// The location whose entries answered through the tunnel: only such a choice is put back when the switch fails.
     std::optional<QString> answeredProbe_;
+    /// The imported source that the latest pick has left.
+    std::optional<QString> leftSource_;
     /// The connection's generation after a run has lowered the tunnel, until one raises it: a duty that a newer
     /// pick inherits.
     std::optional<int> loweredAt_;

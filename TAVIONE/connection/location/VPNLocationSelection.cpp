@@ -65,6 +65,7 @@ void VPNLocationService::choose(const Choice &choice)
     defaults.set(explicitKey, choice.isExplicit);
     defaults.set(pickAtKey, choice.pickAt);
     lastExplicitPickAt_ = choice.pickAt;
+    closedChoice.reset();
     selectedGroup_ = choice.group;
     Q_EMIT changed();
 }
@@ -89,8 +90,12 @@ void VPNLocationService::revertSelection(const QString &reason)
 {
     auto earlier = std::exchange(selectionBeforeLastPick_, {}).value_or(Choice());
     earlier.isExplicit = earlier.isExplicit && earlier.group;
+    // An earlier pick may still wait to be told.
+    if (pendingExplicitAssert == selectedGroup_.get())
+        pendingExplicitAssert.reset();
     choose(earlier);
-    Defaults::standard().remove(untoldKey);
+    if (!pendingExplicitAssert)
+        Defaults::standard().remove(untoldKey);
     AppLogger::vpn.info("Selection reverted to %s — %s", earlier.group.value_or("none"), reason);
 }
 
@@ -263,18 +268,24 @@ void VPNLocationService::sanitizeSelection()
         AppLogger::vpn.error("VPNLocationService: saved selection '%s' is unusable and the server named no usable "
                              "default — clearing the selection, no reconnect",
                              selected);
-        choose({.pickAt = lastExplicitPickAt_});
+        leaveClosedChoice({});
         return;
     }
     AppLogger::vpn.error("VPNLocationService: saved selection '%s' is unavailable, migrating to '%s'", selected,
                          *target);
-    choose({.group = target, .pickAt = lastExplicitPickAt_});
-    AppLogger::vpn.info("The choice of a country was removed in favour of %s; the person is not told",
-                        listed ? listed->city : *target);
+    leaveClosedChoice(target);
     // A walk may have left that location long ago.
     const auto &vpn = VPNManager::shared();
     if (vpn.flow().followsAccount() && vpn.entries().currentGroup().value_or(selected) == selected)
         tasks_.start(moveTunnel());
+}
+
+/// The person is told once a tunnel stands elsewhere, unless the choice was not their own.
+void VPNLocationService::leaveClosedChoice(const Group &next)
+{
+    const auto closed = explicitSelection();
+    choose({.group = next, .pickAt = lastExplicitPickAt_});
+    closedChoice = closed;
 }
 
 Task<> VPNLocationService::moveTunnel()

@@ -84,6 +84,8 @@ public:
     bool hasSelectableExplicitChoice() const { return isSelectable(explicitSelection()); }
     /// When the person last picked a location, in seconds since 1970.
     std::optional<double> lastExplicitPickAt() const { return lastExplicitPickAt_; }
+    /// The choice that was taken back because the location has closed, until the person is told or chooses again.
+    Group closedChoice;
     /// A pick that the service was not told; the next configuration fetch takes it along.
     Group pendingExplicitAssert;
     /// Tells the service of such a pick, also one of an earlier run, or it would move the tunnel away. Never throws.
@@ -130,6 +132,7 @@ private:
     void revertSelection(const QString &reason);
     bool isUsable(const QString &group) const;
     void sanitizeSelection();
+    void leaveClosedChoice(const Group &next);
     Task<> moveTunnel();
     std::optional<qint64> firstServerId(const Group &group) const;
     Task<VPNLocationSelectResponse> tellService(Group group) const;

@@ -157,7 +157,8 @@ void DropRecovery::trackFirstDrop() const
 void DropRecovery::takeNextStep()
 {
     if (std::exchange(hasStood_, false) && !manager_.autoReconnectEnabled) {
-        manager_.recovery().giveUp({.reason = "auto_reconnect_off", .noticeReason = "auto_reconnect_off"});
+        manager_.recovery().giveUp(
+            {.shown = Defeat::lost, .reason = "auto_reconnect_off", .noticeReason = "auto_reconnect_off"});
         return;
     }
     if (NetworkWait::hasNoPath())

@@ -2,6 +2,7 @@
 
 #include "Platform/json/Json.h"
 #include "Platform/tasks/Timing.h"
+#include "Platform/values/Messages.h"
 #include "TAVICore/catalogue/SignedVPNEntries.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/events/ClientEventQueue.h"
@@ -28,6 +29,7 @@
 #include "TAVIONE/network/EndpointResolver.h"
 #include "TAVIONE/network/NetworkInfo.h"
 #include "TAVIONE/notifications/VPNEventNotifier.h"
+#include "TAVIONE/shell/MacWindowManager.h"
 
 using Origin = ConnectBurst::Origin;
 
@@ -53,6 +55,11 @@ TunnelRecovery::TunnelRecovery(VPNManager &manager) : network(manager), drops(ma
                 drops.resume("Network restored — resetting reconnect counter and attempting reconnect");
         },
         Published<bool>::SkipRepeats | Published<bool>::SkipFirst);
+}
+
+bool TunnelRecovery::isIdle() const
+{
+    return manager_.status->isDown() && !startNote_ && !drops.wasConnected;
 }
 
 bool TunnelRecovery::burstMayRetry() const
@@ -168,21 +175,29 @@ void TunnelRecovery::giveUp(Defeat defeat)
     } else {
         manager_.disconnect(false);
         manager_.setStatus(VPNStatus::disconnected);
-        manager_.connectGaveUp = defeat.shown != Defeat::otherVPN;
+        manager_.connectGaveUp = defeat.shown != Defeat::otherVPN && defeat.shown != Defeat::lost;
     }
     manager_.systemBlipHold = false;
 
-    if (defeat.shown == Defeat::sheet && !manager_.flow().otherVPNs.isEmpty() && NetworkInfo::isOtherVPNInTheWay()) {
+    const bool isUnexplained = defeat.shown == Defeat::sheet || defeat.shown == Defeat::lost;
+    if (isUnexplained && !manager_.flow().otherVPNs.isEmpty() && NetworkInfo::isOtherVPNInTheWay()) {
         AppLogger::vpn.error("Another VPN kept the slot — our attempt failed (%s)", defeat.noticeReason);
         defeat = {.shown = Defeat::otherVPN, .noticeReason = "kept_slot"};
     }
+    manager_.entries().followChosenSource();
     tell(defeat);
+    notify(defeat, isPressed);
+}
 
+void TunnelRecovery::notify(const Defeat &defeat, bool isPressed)
+{
     if (!isPressed && ClientPolicy::count("showBackgroundReconnectFailed") != 1)
         AppLogger::vpn.info("Background-reconnect notice suppressed by policy (showBackgroundReconnectFailed = 0)");
     else if (defeat.shown == Defeat::restrictedNetwork)
         VPNEventNotifier::notifyRestrictedNetwork();
-    else if (!isPressed)
+    else if (defeat.shown == Defeat::lost)
+        VPNEventNotifier::notifyConnectionLost();
+    else if (!isPressed || !MacWindowManager::shared().isConnectionWatched())
         VPNEventNotifier::notifyBackgroundReconnectFailed();
 }
 
@@ -193,6 +208,9 @@ void TunnelRecovery::tell(const Defeat &defeat)
     } else if (defeat.shown == Defeat::otherVPN) {
         manager_.foreignVPNNoticeToken = manager_.foreignVPNNoticeToken + 1;
         manager_.reporter().reportConnectNotice("other_vpn", defeat.noticeReason);
+    } else if (defeat.shown == Defeat::lost) {
+        manager_.reporter().reportConnectNotice("no_connection", defeat.noticeReason);
+        post(ConnectionLost{});
     } else if (defeat.shown == Defeat::sheet && !manager_.showPersonalConfigSheet) {
         // The sheet about a missing configuration would tell the same, and why.
         if (!manager_.showConnectFailedSheet)

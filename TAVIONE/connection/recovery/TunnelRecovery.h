@@ -7,9 +7,12 @@
 #include "TAVIONE/connection/recovery/PlannedTeardownHold.h"
 #include "TAVIONE/connection/recovery/StartNote.h"
 
+/// Posted when a tunnel has fallen that the person doesn't want back.
+struct ConnectionLost {};
+
 /// How a wish to be connected is given up: what is reported, and what the person sees.
 struct Defeat {
-    enum Shown { sheet, restrictedNetwork, otherVPN, error };
+    enum Shown { sheet, restrictedNetwork, otherVPN, error, lost };
 
     Shown shown = sheet;
     /// The result and the reason of the series.
@@ -32,6 +35,8 @@ public:
     DropRecovery drops;
     PlannedTeardownHold hold;
 
+    /// Whether the tunnel is down, and nothing of ours is going to raise it.
+    bool isIdle() const;
     bool burstMayRetry() const;
     /// How many attempts a burst may make: from 3 to 8, depending on the entries available.
     int plannedConnectAttempts() const;
@@ -43,8 +48,8 @@ public:
     void stopBurst(const QString &why) { finishBurst("stopped", why); }
     /// Gives up a burst that has no attempt left, unless the service has other entries than those that were tried.
     void endBurst();
-    /// Ends burst and recovery, takes the tunnel down and tells the person: by a notification too, unless they pressed.
-    /// Every giving-up comes by here.
+    /// Ends burst and recovery, takes the tunnel down and tells the person: by a notification too, unless they pressed
+    /// and are still looking. Every giving-up comes by here.
     void giveUp(Defeat defeat);
 
     /// Cuts the running attempt because there is no network, and connects again when there is one.
@@ -76,6 +81,7 @@ public:
 private:
     void attemptBegan(ConnectBurst::Origin origin);
     void tell(const Defeat &defeat);
+    static void notify(const Defeat &defeat, bool isPressed);
     Task<> retryOnFreshEntries(int generation);
     bool isStartedAgainstWish() const;
     void decideStuck(Seconds waited);
