@@ -32,11 +32,14 @@ static bool isOffline()
     return manager().recovery().network.deviceOffline();
 }
 
-/// Lets the widget and on-demand raise a lowered tunnel where the person wants it.
-static void pointAtChoice()
+/// Lets the widget and on-demand raise a lowered tunnel on the account's own source.
+static void leaveImportedSource()
 {
-    manager().entries().followChosenSource();
-    manager().entries().pointAtChosenLocation();
+    if (!ImportedSource::stored())
+        return;
+    ImportedSource::note({});
+    if (const auto own = storedPersonalConfig(); own && !zuriruMarkerPointsAtServiceChannel())
+        manager().config().repointZuriruMarker(*own);
 }
 
 static void track(const QString &group, ClientEventQueue::Event event)
@@ -67,11 +70,8 @@ struct LocationSwitchCoordinator::Run {
     /// Whether a tunnel was raised since the pick: not at the picked location, or there although it was refused.
     bool hasTunnelRisenAstray() const
     {
-        if (wasConnected || !manager().status->isActive() || manager().isOnServiceChannel())
-            return false;
-        const auto source = ImportedSource::stored();
-        return source != selectedProfileURL()
-            || (!source && (manager().entries().currentGroup() == group) == isRefused);
+        return !wasConnected && manager().status->isActive() && manager().flow().followsAccount()
+            && (manager().entries().currentGroup() == group) == isRefused;
     }
 };
 
@@ -124,8 +124,10 @@ void LocationSwitchCoordinator::start(const QString &group, bool wasConnected)
     VPNEntries::shared().forgetFailures(group);
     manager().entries().trial = {};
     // The widget may raise the tunnel before the service has answered.
-    if (!hasTunnel_)
-        pointAtChoice();
+    if (!hasTunnel_) {
+        leaveImportedSource();
+        manager().entries().pointAtChosenLocation();
+    }
     task_ = tasks_.start(perform({group, hasTunnel_, ++generation_}));
     setPhase(Phase::notifyingServer);
 }
@@ -149,7 +151,7 @@ Task<> LocationSwitchCoordinator::perform(Run run)
         lowered == manager().flow().connectGeneration() && !run.isCalledOff())
         manager().recovery().connectUnlessUp();
     if (!manager().status->isActive())
-        pointAtChoice();
+        manager().entries().pointAtChosenLocation();
     setPhase(Phase::idle);
 }
 
@@ -320,8 +322,9 @@ Task<bool> LocationSwitchCoordinator::lower(Run *run)
         manager().disconnect(false);
         manager().recovery().noteStart();
         loweredAt_ = manager().flow().connectGeneration();
+        leaveImportedSource();
     }
-    pointAtChoice();
+    manager().entries().pointAtChosenLocation();
 
     bool isDown = co_await manager().waitForStatus(VPNStatus::disconnected, std::min<Seconds>(12s, run->timeLeft()));
     if (!mayGoOn(*run))
@@ -365,7 +368,7 @@ Task<> LocationSwitchCoordinator::raise(Run run)
     QString failure;
     bool isFinal = false;
     try {
-        if (!co_await flow.connect({.profileSubscriptionUrl = selectedProfileURL()}))
+        if (!co_await flow.connect({.profileSubscriptionUrl = ImportedSource::stored()}))
             failure = "the connect was turned away";
     } catch (const std::exception &) {
         const auto error = std::current_exception();
