@@ -36,6 +36,8 @@
 namespace {
 
 constexpr int storiesOfASeed = 2;
+/// So long the computer is awake before a night: a token that is refused sooner after its renewal was taken back.
+constexpr auto awake = 5s;
 
 const QStringList people{"ann", "bob", "eve"};
 
@@ -392,6 +394,7 @@ private:
 
     void letTimePass()
     {
+        wait(awake);
         const auto hours = oneOf({13, 25});
         note(QString("%1 hours pass").arg(hours));
         world.clock.jump(hours * 1h);
@@ -449,6 +452,7 @@ private:
 
     void usePhone()
     {
+        wait(awake);
         isAsked_ = true;
         auto &account = takePhone(oneOf({"ann", "bob"}));
         const auto id = account.profile.id;
