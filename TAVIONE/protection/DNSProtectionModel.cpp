@@ -114,7 +114,7 @@ void DNSProtectionModel::forget()
     DNSProtectionFlags::clear();
     DNSProtectionDayStore::clear();
     DNSBlockedSitesStore::wipe();
-    SafariBlockerModel::shared().apply(false);
+    SafariBlockerModel::shared().forget();
     MacFeedbackCenter::shared().withdraw(failureKey);
 
     setState(std::nullopt);

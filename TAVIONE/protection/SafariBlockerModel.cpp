@@ -128,6 +128,12 @@ TaskOwner::Started<void> SafariBlockerModel::apply(bool force)
     return work_.add(rebuild(force));
 }
 
+void SafariBlockerModel::forget()
+{
+    AppGroup::defaults().remove(signatureKey);
+    apply(false);
+}
+
 TaskOwner::Started<void> SafariBlockerModel::setEnabled(Blocker blocker, bool isOn)
 {
     return work_.add([=, this]() -> Task<> {

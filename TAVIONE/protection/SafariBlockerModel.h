@@ -31,6 +31,8 @@ public:
     TaskOwner::Started<void> refresh(bool force);
     /// Writes the lists. Unless forced, it leaves lists that are up to date.
     TaskOwner::Started<void> apply(bool force);
+    /// Takes the person's sites out of the lists, and forgets at once what those were made of.
+    void forget();
     /// Switches a list on or off in the browser's settings. Call it only when the person asks for it.
     TaskOwner::Started<void> setEnabled(Blocker blocker, bool isOn);
     void refreshEnabledState();

@@ -26,12 +26,13 @@
 #include "TAVIONE/statistics/StatisticsDiskCache.h"
 #include "TAVIONE/widget/VPNWidgetSnapshotWriter.h"
 
-/// The rest of a sign-out removes more meanwhile.
+/// The rest of a sign-out removes more meanwhile. A disk that was full may keep traces, which the next start erases.
 static Task<bool> eraseTracesAfter(Task<bool> profileIsEmpty)
 {
     co_await profileIsEmpty.ended();
-    World::shared<DefaultsSuites>().eraseTraces();
-    co_return profileIsEmpty.result();
+    auto &suites = World::shared<DefaultsSuites>();
+    suites.eraseTraces();
+    co_return profileIsEmpty.result() && !suites.isRefused.get();
 }
 
 TaskOwner::Started<bool> forgetAccountData()

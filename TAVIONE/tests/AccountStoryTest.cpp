@@ -90,6 +90,8 @@ protected:
         endTroubles();
         wait(130s, 1s);
         comeBack();
+        // Whoever looks at their account has the service asked for it.
+        MacAccountModel::shared().setShown(true);
         wait(30s, 1s);
         if (isKept())
             checkAtRest();
