@@ -301,8 +301,12 @@ private:
             return code.confirmMerge();
         }
         note("enters a code of the phone");
+        const auto text = codeOfPhone();
+        // The account may have gone meanwhile, and the page with it.
+        if (!shownAccount())
+            return;
         code.tryAgain();
-        code.codeText = codeOfPhone();
+        code.codeText = text;
         code.submitCode();
     }
 
