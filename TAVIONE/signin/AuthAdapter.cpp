@@ -202,10 +202,11 @@ void AuthAdapter::compareAccounts()
 {
     setTokenInQuestion(true);
     comparing_.cancel();
-    comparing_ = tasks_.start(reconcileIdentity());
+    comparing_ = tasks_.start(reconcileIdentity(false));
 }
 
-Task<> AuthAdapter::reconcileIdentity()
+/// The reply may itself bring the next token, which is then compared too, but only once.
+Task<> AuthAdapter::reconcileIdentity(bool isRepeat)
 {
     auto &keychain = KeychainHelper::shared();
     const auto token = keychain.getToken();
@@ -224,7 +225,8 @@ Task<> AuthAdapter::reconcileIdentity()
     if (!profile || !asked.isCurrent() || isMerging())
         co_return;
 
-    bool isSettled = comparedToken_ == token;
+    const bool isLatest = comparedToken_ == token;
+    bool isSettled = isLatest;
     if (known != profile->id) {
         AppLogger::auth.info("Token replaced and identity changed %s → %ld — running account-switch cleanup",
                              known ? QString::number(*known) : "nil", profile->id);
@@ -236,6 +238,8 @@ Task<> AuthAdapter::reconcileIdentity()
     if (isSettled) {
         setTokenInQuestion(false);
         BypassSettingsManager::shared().sendAnew();
+    } else if (!isLatest && !isRepeat) {
+        co_await reconcileIdentity(true);
     }
 }
 

@@ -20,7 +20,7 @@ public:
 private:
     void learnDeviceRow();
     void compareAccounts();
-    Task<> reconcileIdentity();
+    Task<> reconcileIdentity(bool isRepeat);
     static Task<> renewPartnerSession();
 
     /// The token that the last comparison of accounts ended with.

@@ -372,6 +372,22 @@ TEST_F(Arrival, NoBypassChangeGoesOutWhileItIsUnknownWhoseTheTokenIs)
     EXPECT_EQ(domainsOf("bob"), QStringList{"bob-direct.example"});
 }
 
+TEST_F(Arrival, AChangeIsSentThoughTheComparisonItselfBringsTheNextToken)
+{
+    begin();
+    furnish("ann");
+    changeTo("ann");
+    setTokenInQuestion(true);
+    bypass().addDomain("new.example");
+    world.clock.jump(13h);
+    // The comparison is answered first.
+    service.troubles = {{.path = "/user/profile"}, {.delay = 3}};
+    post(AppDidBecomeActive{});
+    pass(15s);
+    const QStringList both{"ann-direct.example", "new.example"};
+    EXPECT_EQ(domainsOf("ann"), both);
+}
+
 TEST_F(Arrival, AMergeThatGetsNoAnswerCostsTheOtherAccountNothing)
 {
     begin();
