@@ -322,6 +322,28 @@ TEST_F(Channel, TriedInVainGivesThePersonsOwnTunnelBackUnlessTheySwitchedOff)
     }
 }
 
+TEST_F(Channel, ThatFallsGivesThePersonsOwnTunnelBackUnlessTheySwitchedOff)
+{
+    ASSERT_TRUE(connect());
+    storePersonalConfig(appGroupZuriruConfig());
+    service.troubles = {{.silent = true}};
+    for (const bool switchesOff : {false, true}) {
+        pass(31s, 1s);
+        ASSERT_TRUE(isUpOnPersonal());
+        APIClient::shared().clearAuthToken();
+        finish(AuthPreflight::prepare());
+        ASSERT_TRUE(isUpOnChannel());
+        // The code is still on its way to the person's mailbox.
+        pass(20s, 1s);
+        if (switchesOff)
+            vpn().disconnect(true);
+        else
+            world.vpn.drop();
+        EXPECT_EQ(passUntil([&] { return isUpOnPersonal(); }, 40s), !switchesOff);
+    }
+    expectNothingLeft();
+}
+
 TEST_F(Channel, IsKnownByItsMarksAfterARestartThoughTheFileHasMovedOn)
 {
     ASSERT_TRUE(connect());

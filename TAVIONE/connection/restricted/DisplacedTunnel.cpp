@@ -1,10 +1,13 @@
 #include "TAVIONE/connection/restricted/DisplacedTunnel.h"
 
+#include "Platform/tasks/TaskOwner.h"
+#include "Platform/values/Until.h"
 #include "TAVICore/account/CompleteSignIn.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/channel/ServiceChannel.h"
 #include "TAVIONE/connection/entries/EntryChooser.h"
+#include "TAVIONE/connection/flow/ConnectFlow.h"
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/connection/restricted/RestrictedAreaBootstrap.h"
 
@@ -39,4 +42,20 @@ Task<> DisplacedTunnel::bringBack() const
     manager.entries().node.noteApplied(appGroupZuriruConfig());
     manager.entries().pointAtChosenLocation();
     manager.recovery().drops.bringBack("The service channel was in vain — raising the person's own tunnel again");
+}
+
+void DisplacedTunnel::watchChannel() const
+{
+    if (wasThere_)
+        start(followChannel(*this));
+}
+
+Task<> DisplacedTunnel::followChannel(DisplacedTunnel own)
+{
+    const auto &manager = VPNManager::shared();
+    const int generation = manager.flow().connectGeneration();
+    co_await until(manager.status, &VPNStatus::isDown);
+    // Whoever has left the channel sees to what follows.
+    if (manager.flow().isUndisturbedSince(generation))
+        co_await own.bringBack();
 }

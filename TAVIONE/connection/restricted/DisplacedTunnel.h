@@ -11,8 +11,11 @@ public:
     /// Lowers what the try has raised, and the person's own tunnel comes back, if there was one. Does nothing when they
     /// have switched off since, and raises nothing when they have left the account.
     Task<> bringBack() const;
+    /// Has that tunnel back also when the channel, which is up now, falls by itself.
+    void watchChannel() const;
 
 private:
+    static Task<> followChannel(DisplacedTunnel own);
     bool isStillWished() const;
 
     const bool wasThere_;

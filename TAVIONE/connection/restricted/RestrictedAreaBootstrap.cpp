@@ -41,6 +41,7 @@ Task<bool> RestrictedAreaBootstrap::raiseServiceChannel(Seconds within)
         }
         if (co_await manager.waitForStatus(VPNStatus::connected, std::clamp<Seconds>(timeLeft(), 1s, 15s))) {
             reportChannelUp();
+            own.watchChannel();
             co_return true;
         }
         if (manager.userOffCount() == userOffCount)

@@ -53,8 +53,10 @@ Task<bool> RestrictedAreaInitController::raise(int ceiling, bool isForced)
     if (isUp) {
         state_.completedSteps << localized("init_step_vpn_connected");
         wasUp ? show(0.6, textKey("init_step_vpn_connected")) : show(0.62, textKey("init_loading_profiles"));
-        if (isForced)
+        if (isForced) {
             RestrictedAreaBootstrap::reportChannelUp();
+            own.watchChannel();
+        }
         co_await loadProfile();
     }
     if (co_await isCancelled()) {
