@@ -638,13 +638,18 @@ TEST_F(RecoveryTest, AProfileRemovedFromOutsideIsAskedForOnceAndAGrantTakesTheRe
 
 TEST_F(RecoveryTest, AVPNServiceThatDoesntAnswerIsToldAsSuch)
 {
-    connectOnce();
-    world.vpn.failingCalls["loadAll"] = {VPNError::serviceUnavailable, "No reply"};
-    press();
-    pass(120s, 1s);
-    EXPECT_EQ(vpn().displayStatus(), VPNStatus(VPNStatus::error, localized("vpn_service_unavailable")));
-    EXPECT_FALSE(vpn().showConnectFailedSheet);
-    EXPECT_TRUE(VPNEntries::shared().recentlyFailedAt().isEmpty());
+    // The first press has no profile yet.
+    for (const int presses : {1, 2}) {
+        world.vpn.failingCalls["loadAll"] = {VPNError::serviceUnavailable, "No reply"};
+        press();
+        pass(120s, 1s);
+        EXPECT_EQ(vpn().displayStatus(), VPNStatus(VPNStatus::error, localized("vpn_service_unavailable")));
+        EXPECT_FALSE(vpn().showConnectFailedSheet);
+        EXPECT_EQ(notifications(), presses) << "no window is open that could tell";
+        EXPECT_TRUE(VPNEntries::shared().recentlyFailedAt().isEmpty());
+        world.vpn.failingCalls.clear();
+        connectOnce();
+    }
 }
 
 TEST_F(RecoveryTest, AnotherVPNThatTakesOverIsLeftAlone)

@@ -83,6 +83,8 @@ protected:
             switchOnWithoutApplication();
         launch();
         VPNEntries::shared().enabled = GetParam() % 3 != 0;
+        if (!VPNEntries::shared().enabled)
+            VPNEntries::shared().clear();
         note(VPNEntries::shared().enabled ? "a brand with entries" : "a brand without entries");
         if (GetParam() % 3 == 1) {
             lendRelay();
@@ -228,6 +230,8 @@ private:
             isOnFriends_ = wish_ == Wish::off ? wantsFriends_ : ImportedSource::stored().has_value();
         wish(on ? Wish::on : Wish::off);
         switchInWidget(on);
+        // No second press is so quick that the application hasn't heard of this one.
+        settle();
     }
 
     /// The widget raises what an earlier run has left, and a process may die while the tunnel rises.
