@@ -1,9 +1,11 @@
 // A tunnel on a source of the person's own stays there, whatever we reconnect it for and whatever becomes of the
 // account's location.
 
+#include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/configurations/SubscriptionStore.h"
 #include "TAVICore/protection/DNSProtectionState.h"
+#include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVIONE/configurations/ConfigImport.h"
 #include "TAVIONE/configurations/ConfigsViewModel.h"
 #include "TAVIONE/connection/AutoConnect.h"
@@ -176,6 +178,22 @@ TEST_P(OwnSource, ChosenWhileAnotherIsUpItIsTheWidgetsNext)
     outcome<void>(configs.loadConfigs());
     configs.deleteConfig(id);
     pass(1s);
+    switchInWidget(true);
+    expectToHaveLeftItFor("nl-ams");
+}
+
+TEST_P(OwnSource, TheAccountsOwnTakesItsPlaceAndNeverTheServiceAccount)
+{
+    connectWithIt();
+    auto &store = SubscriptionStore::shared();
+    auto source = store.getProtectedSubscription().value();
+    // Nothing of the account's has come yet.
+    source.configStrings = {builtInServiceChannelConfig()};
+    store.updateSubscription(source);
+    chooseSource(ownSourceId);
+    switchInWidget(false);
+    pass(5s);
+    EXPECT_FALSE(isServiceAccountConfig(appGroupZuriruConfig()));
     switchInWidget(true);
     expectToHaveLeftItFor("nl-ams");
 }

@@ -450,6 +450,9 @@ private:
         if (!isTunnelUp())
             return;
         note(engine.node() + " restarts");
+        hadTrouble_ |= !vpn().autoReconnectEnabled;
+        // Without entries the tunnel asks the service for another node at once, and gets one.
+        mayLeavePick_ |= !VPNEntries::shared().enabled;
         restartingNode = engine.node();
         restart_ = Clock::shared().after(0.5s, [this] { restartingNode.clear(); });
     }

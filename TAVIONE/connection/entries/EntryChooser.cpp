@@ -9,6 +9,7 @@
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/network/NetworkAPI.h"
 #include "TAVICore/policy/ClientPolicy.h"
+#include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/StartMarks.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVICore/tunnel/ZuriruEntryRecord.h"
@@ -34,6 +35,14 @@ QString tierName(int tier)
 {
     static const QStringList names = {"picked", "picked_via_ru", "remembered", "others", "via_ru"};
     return names.value(tier - EntryWalk::Picked, "reserve");
+}
+
+/// The account's own configuration, from wherever it was stored last.
+std::optional<QString> ownConfig()
+{
+    const auto stored = storedPersonalConfig();
+    const auto cached = stored ? std::nullopt : ConfigCache::read();
+    return cached && isPersonalConfig(*cached) ? cached : stored;
 }
 
 bool serves(const VPNEntry &entry, const QString &group)
@@ -401,7 +410,7 @@ void EntryChooser::followChosenSource()
 void EntryChooser::pointAtChosenSource()
 {
     const auto source = selectedProfileURL();
-    const auto config = configText(source);
+    const auto config = source ? configText(source) : ownConfig();
     const bool isKnown = config && !zuriruMarkerPointsAtServiceChannel();
     if (source && !isKnown)
         return;
