@@ -73,6 +73,8 @@ protected:
             account.password = "secret";
             account.isKnown = true;
         }
+        if (GetParam() % 3 == 1)
+            lendRelay();
         haveRunBefore();
         becomeSomebodyElse();
         Defaults::standard().set("tavi_did_auto_connect_once", true);
@@ -86,10 +88,8 @@ protected:
         if (!VPNEntries::shared().enabled)
             VPNEntries::shared().clear();
         note(VPNEntries::shared().enabled ? "a brand with entries" : "a brand without entries");
-        if (GetParam() % 3 == 1) {
-            lendRelay();
+        if (hasRelay())
             note("one that has a relay");
-        }
         routerSwallows = GetParam() % 2 == 0;
         engine.changed = [this] { engineChanged(); };
         wait(oneOf({0s, 5s}));
@@ -484,17 +484,19 @@ private:
 
     void noteTroubles()
     {
+        // A start that has hung may go on now, and fail at once.
+        const auto node = engine.node();
         layTroubles();
         const bool canWalk = VPNEntries::shared().enabled && VPNEntries::shared().current();
-        const bool isDead = engine.node() == nodeOf(Catalogue::dead);
+        const bool isDead = node == nodeOf(Catalogue::dead);
         const bool isHarmless = canWalk && isMild_ && vpn().autoReconnectEnabled;
         hadTrouble_ |= (!nodes.isEmpty() && !isHarmless) || serviceIs != Service::fine
             || (!hasUplink && !isShortOutage_) || (isDead && !canWalk)
             || (isOnFriends_ && (nodes.contains(nodeOf(friendsGroup)) || !reachesEntries))
             || (!isOnline() && !vpn().autoReconnectEnabled);
-        const auto trouble = nodes.value(engine.node(), {Node::drops, standing});
+        const auto trouble = nodes.value(node, {Node::drops, standing});
         const bool isTried =
-            pick_ && engine.node() == nodeOf(*pick_) && (trouble.kind != Node::drops || trouble.after < standing);
+            pick_ && node == nodeOf(*pick_) && (trouble.kind != Node::drops || trouble.after < standing);
         mayLeavePick_ |= isOnline() && (isTried || (pick_ == Catalogue::dead && !hasRelay()));
         // Without entries only the service knows the way to a location, and a pick that it doesn't answer is taken
         // back.
@@ -538,7 +540,8 @@ private:
             ASSERT_EQ(locations.explicitSelection().value_or("none"), *pick_) << "B: the choice is dropped";
             ASSERT_TRUE(!isOn || isOnFriends_ || engine.node() == nodeOf(*pick_))
                 << "B: the tunnel is at " << qPrintable(engine.node());
-        } else if (pick_ && isOn && !isOnFriends_ && !locations.explicitSelection()) {
+        } else if (pick_ && isOn && !isOnFriends_ && !locations.explicitSelection()
+                   && engine.node() != nodeOf(*pick_)) {
             ASSERT_TRUE(wasTold(service.catalogue.location(*pick_).city)) << "B: the choice is dropped without a word";
         }
 
