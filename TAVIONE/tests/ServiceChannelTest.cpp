@@ -322,6 +322,27 @@ TEST_F(Channel, TriedInVainGivesThePersonsOwnTunnelBackUnlessTheySwitchedOff)
     }
 }
 
+TEST_F(Channel, TriedInVainGoesOnWithAConnectThatWasOnItsWay)
+{
+    ASSERT_TRUE(connect());
+    storePersonalConfig(appGroupZuriruConfig());
+    vpn().disconnect(true);
+    pass(5s);
+    service.troubles = {{.silent = true}};
+    bool isOnChannel = false;
+    world.vpn.onStart = [&, rise = world.vpn.onStart](TestVPN::Start start) -> Task<> {
+        isOnChannel |= isServiceAccountConfig(start.profile.configuration["config"]);
+        // The person's own hangs only until the channel has taken its place.
+        world.vpn.holdsStarts = !isOnChannel || isServiceAccountConfig(start.profile.configuration["config"]);
+        co_await rise(start);
+    };
+    (void)press();
+    pass(2s);
+    start(VPNRepairService::run(VPNRepairService::RepairSource::settings));
+    ASSERT_TRUE(passUntil([&] { return isOnChannel; }));
+    EXPECT_TRUE(passUntil([&] { return isUpOnPersonal(); }, 60s));
+}
+
 TEST_F(Channel, ThatFallsGivesThePersonsOwnTunnelBackUnlessTheySwitchedOff)
 {
     ASSERT_TRUE(connect());
