@@ -79,12 +79,12 @@ protected:
             bodies << notification.body;
         return bodies;
     }
-    void expectToRestOn(const QString &group)
+    void expectToRestOn(const QString &group, const QString &chosen = {})
     {
         pass(20s);
         EXPECT_EQ(shown(), VPNStatus::connected);
         EXPECT_EQ(raised.value(raised.size() - 1), group);
-        EXPECT_EQ(locations.explicitSelection(), group);
+        EXPECT_EQ(locations.explicitSelection(), chosen.isEmpty() ? group : chosen);
     }
     void expectNothingElseTriedOrBlamed(const QString &group)
     {
@@ -352,6 +352,23 @@ TEST_F(ChosenLocation, APickTakesBackItsOwnFailures)
     EXPECT_EQ(entries.recentlyFailedAt().keys(), QList{other});
     EXPECT_EQ(entries.recentlyDirectFailed("wifi"), QSet{other});
     expectToRestOn("us-nyc");
+}
+
+TEST_F(ChosenLocation, APickOfTheTunnelsOwnPlaceEndsOneThatTheServiceNeverHeardOf)
+{
+    ASSERT_TRUE(connect());
+    for (const bool isHeard : {true, false}) {
+        SCOPED_TRACE(isHeard);
+        refusing = {"us-nyc"};
+        service.troubles = {{.path = "/vpn/location", .status = 503}};
+        choose("us-nyc");
+        expectToRestOn("nl-ams", "us-nyc");
+        if (isHeard)
+            service.troubles = {};
+        choose("nl-ams");
+        outcome(vpn().config().fetchVPNConfig("test"));
+        EXPECT_EQ(vpn().config().lastAssignedGroup(), "nl-ams");
+    }
 }
 
 TEST_F(ChosenLocation, APickWhileOffHoldsForTheWidgetUnlessItIsRefused)

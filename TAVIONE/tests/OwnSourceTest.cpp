@@ -158,6 +158,19 @@ TEST_P(OwnSource, APickThatIsTakenBackReturnsToIt)
     EXPECT_EQ(shown(), VPNStatus::connected);
 }
 
+TEST_P(OwnSource, ARefusedPickOfTheTunnelsOwnPlaceLeavesItChosen)
+{
+    chooseSource(ownSourceId);
+    ASSERT_TRUE(connect());
+    pass(5s);
+    chooseSource(id);
+    service.troubles = {{.path = "/vpn/location", .status = 403}};
+    VPNLocationModel().choose("nl-ams");
+    pass(5s);
+    EXPECT_EQ(chosenSourceId(), id);
+    EXPECT_FALSE(starts.contains(own));
+}
+
 TEST_P(OwnSource, ChosenWhileAnotherIsUpItIsTheWidgetsNext)
 {
     chooseSource(ownSourceId);

@@ -103,7 +103,10 @@ void LocationSwitchCoordinator::pick(const QString &group)
     chooseSource(ownSourceId);
     if (isThere) {
         VPNLocationService::dropPendingAssignment("the person picked the tunnel's location");
-        tasks_.start(locations.tellUntoldPick());
+        tasks_.start([this]() -> Task<> {
+            if (!co_await VPNLocationService::shared().tellUntoldPick())
+                returnToSource();
+        });
         return;
     }
     // A connect to an imported source would go on, whatever is chosen now.

@@ -142,22 +142,28 @@ Task<> VPNLocationService::restoreServerSelection(Group group)
     }
 }
 
-Task<> VPNLocationService::tellUntoldPick()
+Task<bool> VPNLocationService::tellUntoldPick()
 {
     const auto pick = Defaults::standard().has(untoldKey) ? explicitSelection() : Group();
     if (!pick || LocationSwitchCoordinator::shared().isSwitching())
-        co_return;
+        co_return true;
     const AccountEpoch asked;
-    const auto isCurrent = [&] { return asked.isCurrent() && pick == explicitSelection(); };
+    std::exception_ptr error;
     try {
         co_await tellService(pick);
-        if (isCurrent())
-            Defaults::standard().remove(untoldKey);
     } catch (const std::exception &) {
-        AppLogger::vpn.error("The service still doesn't know the pick of %s: %s", *pick, std::current_exception());
-        if (isCurrent())
-            takeBackIfRefused(std::current_exception());
+        error = std::current_exception();
+        AppLogger::vpn.error("The service still doesn't know the pick of %s: %s", *pick, error);
     }
+    if (!asked.isCurrent() || pick != explicitSelection())
+        co_return true;
+    if (takeBackIfRefused(error))
+        co_return false;
+    // An earlier pick that the service has never heard of is over too.
+    pendingExplicitAssert = error ? pick : Group();
+    if (!error)
+        Defaults::standard().remove(untoldKey);
+    co_return true;
 }
 
 /// Returns the code of the refusal, if it is one.

@@ -88,8 +88,9 @@ public:
     Group closedChoice;
     /// A pick that the service was not told; the next configuration fetch takes it along.
     Group pendingExplicitAssert;
-    /// Tells the service of such a pick, also one of an earlier run, or it would move the tunnel away. Never throws.
-    Task<> tellUntoldPick();
+    /// Tells the service of such a pick, also one of an earlier run, or it would move the tunnel away. False when the
+    /// service refused it and it was taken back. Never throws.
+    Task<bool> tellUntoldPick();
     /// True while the cached configurations are those of the previous location.
     bool configsStaleSinceLocationChange = false;
 
