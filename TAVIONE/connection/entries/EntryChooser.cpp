@@ -128,6 +128,8 @@ void EntryChooser::burstEnded(bool hasTunnel)
 {
     setWalk({});
     node.forgetStandIn();
+    if (hasTunnel)
+        elsewhere.tellOfClosedChoice();
     const auto missed = elsewhere.elsewhere();
     if (missed && hasTunnel)
         return elsewhere.cameUp(*missed);

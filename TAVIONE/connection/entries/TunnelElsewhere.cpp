@@ -49,16 +49,22 @@ void TunnelElsewhere::tunnelStood()
                             missed->chosen);
         VPNEventNotifier::notifyChoiceMissed(missed->text());
         locations.dropExplicitSelection();
-    } else if (const auto closed = locations.closedChoice;
-               closed && manager_.flow().followsAccount() && closed != manager_.entries().currentGroup()) {
-        tellClosed(*closed);
+    } else {
+        tellOfClosedChoice();
     }
     trial = {};
 }
 
+void TunnelElsewhere::tellOfClosedChoice()
+{
+    const auto closed = VPNLocationService::shared().closedChoice();
+    if (closed && manager_.flow().followsAccount() && closed != manager_.entries().currentGroup())
+        tellClosed(*closed);
+}
+
 void TunnelElsewhere::tellClosed(const QString &group)
 {
-    VPNLocationService::shared().closedChoice.reset();
+    VPNLocationService::shared().noteClosedChoice({});
     const auto host = manager_.lastAppliedZuriruHost().value_or("");
     const auto text = Elsewhere{group, manager_.entries().currentGroup().value_or(host), true}.text();
     post(ChoiceMissed{text});

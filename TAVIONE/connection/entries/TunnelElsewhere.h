@@ -29,6 +29,8 @@ public:
     void cameUp(const Elsewhere &missed);
     /// Drops the person's choice when the tunnel stands elsewhere, and that location was lost on a network that works.
     void tunnelStood();
+    /// Tells the person of a choice that the service has closed, if the tunnel that is up is elsewhere.
+    void tellOfClosedChoice();
     /// Tells the person that a location which they had chosen is closed to them, and where the tunnel is instead.
     void tellClosed(const QString &group);
 

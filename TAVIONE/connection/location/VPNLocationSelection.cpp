@@ -22,6 +22,7 @@ static constexpr auto selectedKey = "vpn_selected_group";
 static constexpr auto explicitKey = "vpn_selected_group_explicit";
 static constexpr auto pickAtKey = "vpn_last_explicit_pick_at";
 /// Present from a pick on until the service has taken it.
+static constexpr auto closedKey = "vpn_selected_group_closed";
 static constexpr auto untoldKey = "vpn_selected_group_untold";
 
 static bool isExplicit()
@@ -65,7 +66,7 @@ void VPNLocationService::choose(const Choice &choice)
     defaults.set(explicitKey, choice.isExplicit);
     defaults.set(pickAtKey, choice.pickAt);
     lastExplicitPickAt_ = choice.pickAt;
-    closedChoice.reset();
+    noteClosedChoice({});
     selectedGroup_ = choice.group;
     Q_EMIT changed();
 }
@@ -73,6 +74,16 @@ void VPNLocationService::choose(const Choice &choice)
 VPNLocationService::Group VPNLocationService::explicitSelection() const
 {
     return isExplicit() ? selectedGroup_.get() : Group();
+}
+
+VPNLocationService::Group VPNLocationService::closedChoice()
+{
+    return Defaults::standard().get<QString>(closedKey);
+}
+
+void VPNLocationService::noteClosedChoice(const Group &group)
+{
+    Defaults::standard().set(closedKey, group);
 }
 
 void VPNLocationService::recordSelection(const Group &group)
@@ -286,12 +297,14 @@ void VPNLocationService::sanitizeSelection()
         tasks_.start(moveTunnel());
 }
 
-/// The person is told once a tunnel stands elsewhere, unless the choice was not their own.
+/// The person is told as soon as a tunnel is up elsewhere, unless the choice was not their own.
 void VPNLocationService::leaveClosedChoice(const Group &next)
 {
     const auto closed = explicitSelection();
     choose({.group = next, .pickAt = lastExplicitPickAt_});
-    closedChoice = closed;
+    noteClosedChoice(closed);
+    if (const auto &vpn = VPNManager::shared(); vpn.status.get() == VPNStatus::connected && !vpn.isCheckingTraffic())
+        vpn.entries().elsewhere.tellOfClosedChoice();
 }
 
 Task<> VPNLocationService::moveTunnel()

@@ -84,8 +84,10 @@ public:
     bool hasSelectableExplicitChoice() const { return isSelectable(explicitSelection()); }
     /// When the person last picked a location, in seconds since 1970.
     std::optional<double> lastExplicitPickAt() const { return lastExplicitPickAt_; }
-    /// The choice that was taken back because the location has closed, until the person is told or chooses again.
-    Group closedChoice;
+    /// The choice that was taken back because the location has closed, until the person is told or chooses again. It
+    /// outlives the process.
+    static Group closedChoice();
+    static void noteClosedChoice(const Group &group);
     /// A pick that the service was not told; the next configuration fetch takes it along.
     Group pendingExplicitAssert;
     /// Tells the service of such a pick, also one of an earlier run, or it would move the tunnel away. False when the
