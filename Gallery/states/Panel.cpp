@@ -9,9 +9,13 @@
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVIONE/connection/VPNConnectionClock.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/entries/TunnelElsewhere.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
+#include "TAVIONE/connection/recovery/TunnelRecovery.h"
+#include "TAVIONE/launch/Launch.h"
 #include "TAVIONE/popover/ConnectionModel.h"
 #include "TAVIONE/shell/SystemExtensionManager.h"
+#include "TAVIUIKit/messages/MacFeedbackCenter.h"
 
 #include <QGuiApplication>
 
@@ -140,6 +144,16 @@ TEST_F(Panel, Problems)
     look(window(), "Connection");
     vpn().showPersonalConfigSheet = true;
     look(window(), "PersonalConfig");
+}
+
+TEST_F(Panel, Notices)
+{
+    const Launch application;
+    post(ConnectionLost{});
+    look(panel(), "Lost");
+    MacFeedbackCenter::shared().dismissCurrent();
+    post(ChoiceMissed{localized("vpn_notice_choice_closed_body", "New York", "Amsterdam")});
+    look(panel(), "Closed");
 }
 
 TEST_F(Panel, RegionChanged)
