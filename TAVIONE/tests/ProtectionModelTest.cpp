@@ -158,6 +158,30 @@ TEST_F(ProtectionModelTest, WhereOnlyTheTunnelReachesTheServiceChangesWaitForIts
               "dns_filter_exceptions = [{ domain = \"shop.example\", ads = true, trackers = true }]\n");
 }
 
+TEST_F(ProtectionModelTest, AChangeWaitsForTheTunnelAlsoWhenTheFirstAttemptFails)
+{
+    load();
+    ASSERT_TRUE(connect());
+    pass(40s, 1s);
+    const auto blocking = world.vpn.observeStatus([this](const QString &, TunnelStatus tunnel) {
+        service.troubles = tunnel == TunnelStatus::connected ? QList<Trouble>() : QList<Trouble>{{.silent = true}};
+    });
+    world.vpn.holdsStarts = true;
+    model().toggle(ads, false);
+    ASSERT_TRUE(passUntil([&] { return started.size() == 2; }));
+    const auto adding = model().addException("shop.example");
+    pass(1s);
+    world.vpn.finishStart(VPNError(VPNError::connectionFailed, "Refused"));
+    ASSERT_TRUE(passUntil([&] { return started.size() == 3; }));
+    pass(3s);
+    world.vpn.holdsStarts = false;
+    world.vpn.finishStart();
+    ASSERT_TRUE(passUntil([&] { return adding.isDone(); }, 10s));
+    EXPECT_EQ(adding.result(), Result::ok);
+    pass(20s);
+    EXPECT_TRUE(started.last().contains("shop.example"));
+}
+
 TEST_F(ProtectionModelTest, NoReconnectCutsAChangeThatIsOnItsWay)
 {
     load();

@@ -1,6 +1,7 @@
 #include "TAVIONE/connection/config/RunningRules.h"
 
 #include "Platform/defaults/Defaults.h"
+#include "Platform/tasks/Timing.h"
 #include "Platform/values/Until.h"
 #include "Platform/vpn/VPNClient.h"
 #include "TAVICore/account/AccountEpoch.h"
@@ -15,6 +16,7 @@
 #include "TAVIONE/connection/channel/ServiceChannel.h"
 #include "TAVIONE/connection/config/PersonalConfig.h"
 #include "TAVIONE/connection/flow/ConnectFlow.h"
+#include "TAVIONE/connection/recovery/TunnelRecovery.h"
 
 static constexpr auto tunnelRulesKey = "runningTunnelRules";
 
@@ -102,13 +104,14 @@ Task<bool> RunningRules::reconnectForProtectionChange(Task<> requests)
     co_return co_await (reconnecting = reconnect());
 }
 
-/// Ends when the new tunnel is up or has failed, or when others have taken over.
+/// Ends when a tunnel is up again, or nobody is raising one any more.
 Task<bool> RunningRules::reconnect()
 {
-    if (!co_await manager_.flow().reconnect("protection_change"))
-        co_return false;
-    co_await startIsOver();
-    co_return true;
+    const bool isStarted = co_await manager_.flow().reconnect("protection_change");
+    const auto &drops = manager_.recovery().drops;
+    while ((manager_.displayStatus() == VPNStatus::connecting || drops.isAutoReconnectInProgress())
+           && co_await sleep(0.25s)) {}
+    co_return isStarted;
 }
 
 bool RunningRules::takeResolverRefresh()
