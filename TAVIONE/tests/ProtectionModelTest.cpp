@@ -72,6 +72,10 @@ TEST_F(ProtectionModelTest, AnExceptionReachesTheTunnelWithoutAFreshConfiguratio
     service.troubles = {{.path = "/vpn/config", .status = 503}};
     EXPECT_EQ(outcome(model().addException("shop.example")), Result::ok);
     EXPECT_TRUE(passUntil([&] { return started.last().contains("shop.example"); }));
+    pass(10s);
+    service.troubles = {{.path = "/vpn/config", .silent = true}};
+    EXPECT_EQ(outcome(model().addException("news.example")), Result::ok);
+    EXPECT_TRUE(passUntil([&] { return started.last().contains("news.example"); }, 20s));
 }
 
 TEST_F(ProtectionModelTest, AnEntryTakesResolversThatCameAfterItsStartAndNoneOfAFormerAccount)

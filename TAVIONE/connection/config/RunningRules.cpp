@@ -19,6 +19,8 @@
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
 
 static constexpr auto tunnelRulesKey = "runningTunnelRules";
+/// The rules need no fresh configuration, only changed resolvers do.
+static constexpr auto fetchLimit = 15s;
 
 /// A digest of the protection's rules and the bypass list, which names no site.
 static QByteArray storedTunnelRules()
@@ -80,7 +82,8 @@ Task<bool> RunningRules::reconnectForProtectionChange(Task<> requests)
     const AccountEpoch asked;
     QString fresh;
     try {
-        fresh = (co_await manager_.config().fetchConfigWithRetries(2, "protection_toggle")).config;
+        fresh =
+            (co_await withTimeout(fetchLimit, manager_.config().fetchConfigWithRetries(2, "protection_toggle"))).config;
     } catch (...) {
         AppLogger::vpn.error("Protection: fresh config did not arrive: %s", std::current_exception());
     }
