@@ -90,12 +90,36 @@ Task<> BusNotifications::show(Notification notification)
     return queue_.add(showNow(std::move(notification)));
 }
 
+Task<> BusNotifications::withdraw(QString id)
+{
+    return queue_.add(withdrawNow(std::move(id)));
+}
+
+/// Comes before each use of a number.
+Task<QStringList> BusNotifications::capabilities()
+{
+    const auto reply = co_await call(answerLimit, "GetCapabilities");
+    if (std::exchange(numberedBy_, reply.service()) != reply.service())
+        numbers_.clear();
+    co_return reply.arguments().value(0).toStringList();
+}
+
+Task<> BusNotifications::withdrawNow(QString id)
+{
+    if (!numbers_.contains(id))
+        co_return;
+    try {
+        co_await capabilities();
+        if (numbers_.contains(id))
+            co_await call(answerLimit, "CloseNotification", {numbers_.take(id)});
+    } catch (const std::runtime_error &) {
+        // Whoever doesn't answer shows none.
+    }
+}
+
 Task<> BusNotifications::showNow(Notification notification)
 {
-    const auto capabilities = co_await call(answerLimit, "GetCapabilities");
-    if (std::exchange(numberedBy_, capabilities.service()) != capabilities.service())
-        numbers_.clear();
-    if (capabilities.arguments().value(0).toStringList().contains("body-markup"))
+    if ((co_await capabilities()).contains("body-markup"))
         notification.body = notification.body.toHtmlEscaped();
 
     // What a click does. The name shows only on desktops that make a button of it.

@@ -16,6 +16,7 @@ public:
     Task<NotificationPermission> permission() override;
     Task<bool> requestPermission() override;
     Task<> show(Notification notification) override;
+    Task<> withdraw(QString id) override;
     bool canOpenSettings() const override;
     void openSettings() override;
 
@@ -25,6 +26,8 @@ private Q_SLOTS:
 
 private:
     Task<> showNow(Notification notification);
+    Task<> withdrawNow(QString id);
+    Task<QStringList> capabilities();
     Task<QDBusMessage> call(Seconds limit, QString method, QVariantList arguments = {});
 
     QDBusConnection bus_;

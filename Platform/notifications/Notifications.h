@@ -32,6 +32,8 @@ public:
     /// Both throw std::runtime_error on a desktop that shows none.
     virtual Task<bool> requestPermission() = 0;
     virtual Task<> show(Notification notification) = 0;
+    /// Takes one back that has become untrue, if the desktop still has it. Never throws.
+    virtual Task<> withdraw(QString id) = 0;
 
     /// Whether the desktop has a page of settings, known to us, on which notifications are switched on and off.
     virtual bool canOpenSettings() const = 0;

@@ -10,6 +10,7 @@ public:
     /// While it is not determined, the desktop is one without notifications.
     NotificationPermission status = NotificationPermission::authorized;
     QList<Notification> shown;
+    QStringList withdrawn;
     bool hasSettings = true;
     int settingsOpened = 0;
 
@@ -24,6 +25,11 @@ public:
     {
         if (co_await requestPermission())
             shown << notification;
+    }
+    Task<> withdraw(QString id) override
+    {
+        withdrawn << id;
+        co_return;
     }
     bool canOpenSettings() const override { return hasSettings; }
     void openSettings() override { ++settingsOpened; }

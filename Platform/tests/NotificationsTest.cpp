@@ -43,6 +43,10 @@ public:
             return bus.send(call.createReply(QVariant(capabilities_)));
         if (call.member() == "GetServerInformation")
             return bus.send(call.createReply({product_, "vendor", "1", "1.2"}));
+        if (call.member() == "CloseNotification") {
+            expire(call.arguments()[0].toUInt());
+            return bus.send(call.createReply());
+        }
         if (call.signature() != "susssasa{sv}i")
             return false;
         const auto replaces = call.arguments()[1].toUInt();
@@ -88,6 +92,9 @@ TEST(NotificationsTest, TheSameIdReplacesAndTextsStayPlain)
     successor.onScreen[1] = "foreign";
     await(notifications.show({"a", "Again", "a < b"}));
     EXPECT_EQ(successor.onScreen.values(), QStringList({"foreign", "Again: a < b"}));
+    for (const auto *id : {"a", "b"})
+        await(notifications.withdraw(id));
+    EXPECT_EQ(successor.onScreen.values(), QStringList{"foreign"});
 }
 
 TEST(NotificationsTest, OneThatHasExpiredComesAnewAndAClickOpensTheProgram)

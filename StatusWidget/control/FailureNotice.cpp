@@ -39,7 +39,9 @@ Task<> FailureNotice::show()
     const auto end = Clock::shared().after(lifetime, [isOver] { isOver.finish(); });
     QDBusConnection::sessionBus().connect({}, "/org/freedesktop/DBus/Local", "org.freedesktop.DBus.Local",
                                           "Disconnected", qApp, SLOT(quit()));
+    const auto id = "vpn_connect_failed";
     co_await Notifications::shared().show(
-        {"vpn_connect_failed", localized("bg_reconnect_failed_title"), localized("bg_reconnect_failed_body")});
+        {id, localized("bg_reconnect_failed_title"), localized("bg_reconnect_failed_body")});
     co_await isOver;
+    co_await Notifications::shared().withdraw(id);
 }

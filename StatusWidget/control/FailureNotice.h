@@ -2,8 +2,8 @@
 
 #include "Platform/tasks/Task.h"
 
-/// Tells on the desktop that the launcher's "Connect" has failed. GNOME drops a notification with its sender: so that
-/// the command can end, a process of its own shows it.
+/// Tells on the desktop that the launcher's "Connect" has failed. So that the command can end, a process of its own
+/// does it, which hears of a click and takes the notification back when a tunnel is up.
 struct FailureNotice {
     /// With this argument, the program is that process.
     static constexpr auto argument = "--tell-failure";

@@ -4,9 +4,11 @@
 #include "Platform/process/Program.h"
 #include "Platform/testing/FullDisk.h"
 #include "Platform/testing/RecordedLog.h"
+#include "Platform/testing/TestNotifications.h"
 #include "Platform/testing/TestVPN.h"
 #include "Platform/texts/Texts.h"
 #include "Platform/values/Messages.h"
+#include "StatusWidget/control/FailureNotice.h"
 #include "StatusWidget/control/TunnelSwitch.h"
 #include "StatusWidget/timeline/VPNTimeline.h"
 #include "StatusWidget/views/VPNWidgetModel.h"
@@ -147,7 +149,13 @@ TEST_F(Widget, SwitchSaysWhenTheTunnelDoesNotRise)
     world.vpn.failingCalls = {{"loadAll", VPNError(VPNError::serviceUnavailable, "Gone")}};
     EXPECT_FALSE(await(TunnelSwitch::setAndWait(true)));
     world.vpn.failingCalls.clear();
+    const auto notice = start(FailureNotice::show());
+    settle();
+    const auto &notifications = TestNotifications::shared();
+    ASSERT_EQ(notifications.shown.size(), 1);
+    EXPECT_EQ(notifications.withdrawn, QStringList());
     EXPECT_TRUE(await(TunnelSwitch::setAndWait(true)));
+    EXPECT_EQ(notifications.withdrawn, QStringList{notifications.shown[0].id}) << "the VPN is on";
 }
 
 TEST_F(Widget, AStartSurvivesTheDeathOfAProcessOnceUnlessTheApplicationRunsOrThePersonSwitchesOff)

@@ -43,6 +43,7 @@
 #include "TAVIONE/messages/MacBottomSheetHost.h"
 #include "TAVIONE/notifications/HostedManager.h"
 #include "TAVIONE/notifications/NotificationManager.h"
+#include "TAVIONE/notifications/VPNEventNotifier.h"
 #include "TAVIONE/permission/MacPermissionGateHost.h"
 #include "TAVIONE/protection/DNSProtectionModel.h"
 #include "TAVIONE/protection/DNSProtectionUploader.h"
@@ -174,6 +175,7 @@ void Launch::watchNotices()
         for (const auto *key :
              {"no_internet", "foreign_vpn", "account_change", "sysext_required", "connect_failed", "connection_lost"})
             MacFeedbackCenter::shared().withdraw(key);
+        VPNEventNotifier::tunnelIsUp();
         // The VPN service may have come after the launch asked for it.
         if (auto &extension = SystemExtensionManager::shared(); !extension.isInstalled)
             tasks_.start(extension.activateExtension());

@@ -5,6 +5,8 @@
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/notifications/NotificationManager.h"
 
+static constexpr auto offId = "vpn_bg_reconnect_failed";
+
 static void notify(const Notification &notification)
 {
     NotificationManager::shared().save({.title = notification.title, .body = notification.body});
@@ -24,15 +26,20 @@ void VPNEventNotifier::notifyRestrictedNetwork()
 
 void VPNEventNotifier::notifyBackgroundReconnectFailed()
 {
-    notify({"vpn_bg_reconnect_failed", localized("bg_reconnect_failed_title"), localized("bg_reconnect_failed_body")});
+    notify({offId, localized("bg_reconnect_failed_title"), localized("bg_reconnect_failed_body")});
 }
 
 void VPNEventNotifier::notifyConnectionLost()
 {
-    notify({"vpn_bg_reconnect_failed", localized("bg_reconnect_failed_title"), localized("vpn_notice_lost_body")});
+    notify({offId, localized("bg_reconnect_failed_title"), localized("vpn_notice_lost_body")});
 }
 
 void VPNEventNotifier::notifyChoiceMissed(const QString &text)
 {
     notify({"vpn_choice_missed", localized("vpn_notice_choice_missed_title"), text});
+}
+
+void VPNEventNotifier::tunnelIsUp()
+{
+    start(Notifications::shared().withdraw(offId));
 }

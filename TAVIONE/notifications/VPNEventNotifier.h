@@ -6,4 +6,6 @@ struct VPNEventNotifier {
     static void notifyBackgroundReconnectFailed();
     static void notifyConnectionLost();
     static void notifyChoiceMissed(const QString &text);
+    /// Takes back what the desktop still says of a VPN that is off.
+    static void tunnelIsUp();
 };

@@ -60,6 +60,10 @@ TEST_F(LaunchTest, AnAutoConnectThatIsGivenUpNotifies)
 {
     world.vpn.failingStarts.fill(VPNError(VPNError::connectionFailed, "Refused"), 100);
     expectFailedAutoConnect();
+    EXPECT_EQ(TestNotifications::shared().withdrawn, QStringList());
+    world.vpn.failingStarts.clear();
+    ASSERT_TRUE(connect());
+    EXPECT_EQ(TestNotifications::shared().withdrawn, QStringList{"vpn_bg_reconnect_failed"}) << "the VPN is on";
 }
 
 TEST_F(LaunchTest, AsDoesOneThatEndsAtTheDeviceLimit)
