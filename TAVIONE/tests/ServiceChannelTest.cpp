@@ -343,6 +343,21 @@ TEST_F(Channel, TriedInVainGoesOnWithAConnectThatWasOnItsWay)
     EXPECT_TRUE(passUntil([&] { return isUpOnPersonal(); }, 60s));
 }
 
+TEST_F(Channel, TriedInVainLeavesAConnectThatWaitsForTheNetwork)
+{
+    ASSERT_TRUE(connect());
+    storePersonalConfig(appGroupZuriruConfig());
+    vpn().disconnect(true);
+    pass(5s);
+    service.troubles = {{.silent = true}};
+    setNetwork(false);
+    (void)press();
+    pass(10s);
+    finish(VPNRepairService::run(VPNRepairService::RepairSource::settings));
+    setNetwork(true);
+    EXPECT_TRUE(passUntil([&] { return isUpOnPersonal(); }, 30s));
+}
+
 TEST_F(Channel, ThatFallsGivesThePersonsOwnTunnelBackUnlessTheySwitchedOff)
 {
     ASSERT_TRUE(connect());

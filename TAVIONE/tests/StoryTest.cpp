@@ -167,9 +167,9 @@ private:
         if (now() - wishedAt_ < 0.5s || LocationSwitchCoordinator::shared().isSwitching()
             || toggle.displayStatus() == VPNStatus::disconnecting)
             return;
-        const bool on = toggle.displayStatus().isDown();
-        if (on)
+        if (toggle.displayStatus().isDown())
             chooseSource();
+        const bool on = toggle.displayStatus().isDown();
         note(on ? "switches on" : "switches off");
         wish(on ? Wish::on : Wish::off);
         if (on)
@@ -289,7 +289,8 @@ private:
     {
         auto &model = DNSProtectionModel::shared();
         const bool isCalm = shown() == VPNStatus::connected && carries() && !nodes.contains(engine.node())
-            && now() - changedAt_ > grace && !LocationSwitchCoordinator::shared().isSwitching();
+            && restartingNode.isEmpty() && now() - changedAt_ > grace
+            && !LocationSwitchCoordinator::shared().isSwitching();
         if (!model.isAvailable() || !isCalm)
             return changeProtection();
         note("toggles ads and trackers while the service is blocked");

@@ -138,7 +138,7 @@ Task<> NetworkWait::retryWhenBack()
 
 bool NetworkWait::retryNow()
 {
-    if (!networkRetryTask_.state() || manager_.status->isActive())
+    if (!isRetryWaiting() || manager_.status->isActive())
         return false;
     AppLogger::vpn.info("No-network retry: the network is back → connecting");
     tasks_.start([this, generation = manager_.flow().connectGeneration()]() -> Task<> {

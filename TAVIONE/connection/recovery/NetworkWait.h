@@ -33,6 +33,8 @@ public:
 
     /// Tells the person once that there is no network, and connects when it is back.
     void retryAfterNoNetwork(const QString &stage, const ConnectRequest &request);
+    /// Whether a connect waits for the network to return.
+    bool isRetryWaiting() const { return networkRetryTask_.state() != nullptr; }
     void cancelNetworkRetry() { std::exchange(networkRetryTask_, {}).cancel(); }
     /// Starts the retry that waits for the network to return. False when none is waiting, or a tunnel is active.
     bool retryNow();

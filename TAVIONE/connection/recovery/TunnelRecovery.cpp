@@ -59,7 +59,7 @@ TunnelRecovery::TunnelRecovery(VPNManager &manager) : network(manager), drops(ma
 
 bool TunnelRecovery::isIdle() const
 {
-    return manager_.status->isDown() && !startNote_ && !drops.wasConnected;
+    return manager_.status->isDown() && !startNote_ && !drops.wasConnected && !network.isRetryWaiting();
 }
 
 bool TunnelRecovery::burstMayRetry() const
