@@ -171,6 +171,14 @@ TEST_P(OwnSource, ARefusedPickOfTheTunnelsOwnPlaceLeavesItChosen)
     EXPECT_FALSE(starts.contains(own));
 }
 
+TEST_P(OwnSource, ChosenBeforeTheFirstConnectItIsTheWidgetsFirst)
+{
+    pass(1s);
+    switchInWidget(true);
+    pass(20s);
+    EXPECT_EQ(starts, QStringList{own});
+}
+
 TEST_P(OwnSource, ChosenWhileAnotherIsUpItIsTheWidgetsNext)
 {
     chooseSource(ownSourceId);

@@ -4,6 +4,9 @@
 #include "Platform/process/Program.h"
 #include "Platform/testing/TestNotifications.h"
 #include "Platform/testing/TestVPN.h"
+#include "Platform/values/Messages.h"
+#include "TAVICore/account/AccountMessages.h"
+#include "TAVICore/account/CompleteSignIn.h"
 #include "TAVICore/api/APIClient.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/brand/ServiceAccount.h"
@@ -354,6 +357,28 @@ TEST_F(Channel, TriedInVainLeavesAConnectThatWaitsForTheNetwork)
     (void)press();
     pass(10s);
     finish(VPNRepairService::run(VPNRepairService::RepairSource::settings));
+    setNetwork(true);
+    EXPECT_TRUE(passUntil([&] { return isUpOnPersonal(); }, 30s));
+}
+
+TEST_F(Channel, TriedInVainForOneAccountLeavesTheNextOnesConnectAlone)
+{
+    storeSignedInUser({.id = 1});
+    ASSERT_TRUE(connect());
+    storePersonalConfig(appGroupZuriruConfig());
+    service.troubles = {{.silent = true}};
+    world.vpn.holdsStarts = true;
+    start(VPNRepairService::run(VPNRepairService::RepairSource::settings));
+    ASSERT_TRUE(passUntil([&] { return vpn().isOnServiceChannel(); }));
+
+    storeSignedInUser({.id = 2});
+    post(AccountIdentitySwitched{});
+    settle();
+    world.vpn.holdsStarts = false;
+    setNetwork(false);
+    (void)press();
+    pass(60s, 1s);
+    service.troubles = {};
     setNetwork(true);
     EXPECT_TRUE(passUntil([&] { return isUpOnPersonal(); }, 30s));
 }

@@ -3,6 +3,7 @@
 #include "Platform/json/Json.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/vpn/VPNConnection.h"
+#include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/catalogue/SignedVPNEntries.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/events/ClientEventQueue.h"
@@ -11,6 +12,7 @@
 #include "TAVICore/policy/ClientPolicy.h"
 #include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/StartMarks.h"
+#include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVICore/tunnel/ZuriruEntryRecord.h"
 #include "TAVIONE/connection/VPNManager.h"
@@ -413,7 +415,7 @@ void EntryChooser::pointAtChosenSource()
 {
     const auto source = selectedProfileURL();
     const auto config = source ? configText(source) : ownConfig();
-    const bool isKnown = config && !zuriruMarkerPointsAtServiceChannel();
+    const bool isKnown = config && !isServiceAccountConfig(appGroupZuriruConfig());
     if (source && !isKnown)
         return;
     ImportedSource::note(source);

@@ -31,7 +31,8 @@ bool DisplacedTunnel::isStillWished() const
 
 Task<> DisplacedTunnel::bringBack() const
 {
-    if (!isStillWished())
+    // A change of the account has ended what the try raised, and the next one's tunnel is none of ours.
+    if (!isStillWished() || (user_ && lastSignedInUser() != user_))
         co_return;
     co_await RestrictedAreaBootstrap::lowerTunnel();
     if (!wasThere_ || !isStillWished() || lastSignedInUser() != user_)
