@@ -37,7 +37,8 @@ public:
         else
             drainSkipped += int(draining.size());
         // That the direct way to an entry has failed says nothing against its relays.
-        const double entryFailedAt = known_.directFailed.contains(entry.id) ? 0 : known_.failedAt.value(entry.id);
+        const double latest = known_.failedAt.value(entry.id);
+        const double entryFailedAt = latest > known_.directFailed.value(entry.id) ? latest : 0;
         for (const auto &relay : std::as_const(relays)) {
             const int tier = isCurrent ? EntryWalk::PickedViaRu : EntryWalk::ViaRu;
             // Over a relay that has failed, the entries that have failed themselves still come last.

@@ -37,7 +37,8 @@ public:
         std::optional<QString> net;
         /// Whether the chosen location may be used.
         bool pickAllowed = false;
-        QSet<qint64> directFailed;
+        /// When the direct way to an entry failed last.
+        QHash<qint64, double> directFailed;
         QHash<QString, double> goodAt;
         /// How long a step over a relay stays remembered, in seconds; none for ever.
         std::optional<double> relayTtl;

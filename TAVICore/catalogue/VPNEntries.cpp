@@ -328,9 +328,9 @@ VPNEntries::Times VPNEntries::recentlyFailedAt() const
     return byId(recent(store().get<QVariantMap>(failedKey, {}), failureWindow));
 }
 
-QSet<qint64> VPNEntries::recentlyDirectFailed(const QString &net) const
+VPNEntries::Times VPNEntries::recentlyDirectFailed(const QString &net) const
 {
-    return ids(recent(store().get<QVariantMap>(directFailedKey, {})[net].toMap(), directFailureWindow));
+    return byId(recent(store().get<QVariantMap>(directFailedKey, {})[net].toMap(), directFailureWindow));
 }
 
 QSet<qint64> VPNEntries::recentlyFailedH3() const

@@ -75,7 +75,7 @@ TEST(EntryWalk, OrdersStepsByWhatIsKnown)
              block.relays = {relay};
              block.relayDead = {{"1", {20, 21}}};
          },
-         {.home = "de", .directFailed = {10, 20}},
+         {.home = "de", .directFailed = {{10, 1.0}, {20, 1.0}}},
          "1:11 2:11r 2:10r 4:21 4:21h3 4:20"},
         {"relays only",
          [](auto &block) {
@@ -90,6 +90,17 @@ TEST(EntryWalk, OrdersStepsByWhatIsKnown)
              block.relays = {relay};
          },
          {.home = "fr", .failedAt = {{21, 5.0}}, .failedRelay = {relay.addr}, .now = 9},
+         "2:20r 5:11r 5:10r 2:21r"},
+        {"failed directly, and then over the relay",
+         [](auto &block) {
+             block.relayForced = true;
+             block.relays = {relay};
+         },
+         {.home = "fr",
+          .failedAt = {{21, 5.0}, {20, 5.0}},
+          .failedRelay = {relay.addr},
+          .directFailed = {{21, 2.0}, {20, 5.0}},
+          .now = 9},
          "2:20r 5:11r 5:10r 2:21r"},
     };
     for (const auto &given : cases) {

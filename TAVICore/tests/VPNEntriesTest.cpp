@@ -92,8 +92,8 @@ TEST_F(VPNEntriesTest, RemembersEachFailureForItsTimeAndWay)
     entries.noteAttempt(3, false, VPNRelay{7, "198.51.100.1:443"});
     entries.markFailed(3, "mobile");
     EXPECT_EQ(entries.recentlyFailedAt().size(), 3);
-    EXPECT_EQ(entries.recentlyDirectFailed("wifi"), QSet<qint64>({1}));
-    EXPECT_EQ(entries.recentlyDirectFailed("mobile"), QSet<qint64>());
+    EXPECT_EQ(entries.recentlyDirectFailed("wifi").keys(), QList<qint64>({1}));
+    EXPECT_TRUE(entries.recentlyDirectFailed("mobile").isEmpty());
     EXPECT_EQ(entries.recentlyFailedH3(), QSet<qint64>({2}));
     EXPECT_EQ(entries.recentlyFailedRelay(), QSet<QString>({"198.51.100.1:443"}));
 

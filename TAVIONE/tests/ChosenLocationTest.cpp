@@ -350,7 +350,7 @@ TEST_F(ChosenLocation, APickTakesBackItsOwnFailures)
         entries.markFailed(id, "wifi");
     pick("us-nyc");
     EXPECT_EQ(entries.recentlyFailedAt().keys(), QList{other});
-    EXPECT_EQ(entries.recentlyDirectFailed("wifi"), QSet{other});
+    EXPECT_EQ(entries.recentlyDirectFailed("wifi").keys(), QList{other});
     expectToRestOn("us-nyc");
 }
 

@@ -194,12 +194,13 @@ bool EntryChooser::planEntriesWalk()
         return false;
     }
     const auto known = circumstances(*block);
+    const QSet<qint64> directFailed(known.directFailed.keyBegin(), known.directFailed.keyEnd());
     auto walk = EntryWalk::plan(*block, known);
     if (walk_ && !walk_->exhausted() && walk_->blockV == walk.blockV && walk_->group == walk.group
-        && walk_->directBlocked == walk.directBlocked && walkDirectFailed_ == known.directFailed)
+        && walk_->directBlocked == walk.directBlocked && walkDirectFailed_ == directFailed)
         return true;
 
-    walkDirectFailed_ = known.directFailed;
+    walkDirectFailed_ = directFailed;
     if (walk.plan().empty()) {
         setWalk({});
         return false;
