@@ -73,15 +73,15 @@ struct Session::Transfers {
     bool isClosed = false;
     std::shared_ptr<CurlLoop> loop;
     QList<QHostAddress> sourcesBefore;
-    double sleptBefore = 0;
+    Seconds sleptBefore{};
 
     /// A tunnel that comes or goes, or the computer's sleep, takes the kept connections along: nobody must
     /// wait for them in vain.
     std::shared_ptr<CurlLoop> loopForNow()
     {
         const auto &sources = Network::shared().sources.get();
-        const double slept = Clock::shared().now() - Clock::shared().uptime().count();
-        if (!loop || loop->isInDoubt || sources != sourcesBefore || slept > sleptBefore + 60)
+        const auto slept = Clock::shared().sinceBoot() - Clock::shared().uptime();
+        if (!loop || loop->isInDoubt || sources != sourcesBefore || slept > sleptBefore + 60s)
             loop = std::make_shared<CurlLoop>();
         sourcesBefore = sources;
         sleptBefore = slept;

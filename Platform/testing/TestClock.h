@@ -9,11 +9,18 @@ public:
 
     double now() const override { return wall_; }
     Seconds uptime() const override { return Seconds(uptime_); }
+    Seconds sinceBoot() const override { return Seconds(uptime_) + slept_; }
 
     /// Lets time pass: everything that falls due runs at its own moment, in order, along with all that
     /// it sets off.
     void advance(Seconds duration);
-    /// Lets the computer sleep, or somebody set the clock: wall time jumps, and no timer rings.
+    /// Lets the computer sleep: no timer rings.
+    void sleep(Seconds duration)
+    {
+        jump(duration);
+        slept_ += duration;
+    }
+    /// Lets somebody set the clock.
     void jump(Seconds duration) { wall_ += duration.count(); }
     void setNow(double now) { wall_ = now; }
 
@@ -30,5 +37,6 @@ private:
 
     double wall_ = start;
     double uptime_ = 1000;
+    Seconds slept_{};
     std::vector<std::weak_ptr<Entry>> entries_;
 };

@@ -94,7 +94,7 @@ TEST_F(SessionTest, KeepsConnectionsAndOpensFewAtOnce)
     settle();
     await(session.send({.url = server.url("/")}));
     await(session.send({.url = server.url("/")}));
-    world.clock.jump(3600s);
+    world.clock.sleep(3600s);
     await(session.send({.url = server.url("/")}));
     EXPECT_EQ(server.connections, before + 2);
 }

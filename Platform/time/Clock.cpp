@@ -17,6 +17,7 @@ class SystemClock : public Clock {
 public:
     double now() const override { return read(CLOCK_REALTIME); }
     Seconds uptime() const override { return Seconds(read(CLOCK_MONOTONIC)); }
+    Seconds sinceBoot() const override { return Seconds(read(CLOCK_BOOTTIME)); }
 
 protected:
     Timer set(Seconds period, bool repeats, std::function<void()> ring) override

@@ -29,6 +29,9 @@ public:
     virtual double now() const = 0;
     /// How long the machine has been awake since its start, the same in all its processes.
     virtual Seconds uptime() const = 0;
+    /// How long ago the machine has started, its sleep included. For periods that pass elsewhere too, such as the life
+    /// of what a service has given.
+    virtual Seconds sinceBoot() const = 0;
 
     /// Wall time as a date, in UTC.
     QDateTime date() const { return QDateTime::fromMSecsSinceEpoch(qRound64(now() * 1000), Qt::UTC); }

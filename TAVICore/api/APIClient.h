@@ -80,7 +80,8 @@ private:
     // TokenRefresh.cpp
     /// What follows from a 401.
     enum class Verdict { Fail, Repeat, Refresh, TokenIsDead };
-    /// How the refreshes of one session went, on the clock of uptime: setting the time ends no session.
+    /// How the refreshes of one session went, by the time since the boot: neither sleep nor setting the clock
+    /// ends a session.
     struct Refreshes {
         struct Failure {
             Seconds at;

@@ -93,7 +93,7 @@ APIClient::Verdict APIClient::judge(const Response &refused, const std::optional
         AppLogger::auth.warning("TAVI-AUTHDROP: 401 on %@ %@", QUrl(refused.url).path(), reason);
         return verdict;
     };
-    const auto now = Clock::shared().uptime();
+    const auto now = Clock::shared().sinceBoot();
     const auto &past = refreshes();
 
     const auto stored = getAuthToken();
@@ -154,13 +154,13 @@ Task<bool> APIClient::doRefresh()
             co_return false;
         if (!renewToken(reply.token))
             throw KeychainRefused();
-        refreshes().succeededAt = Clock::shared().uptime();
+        refreshes().succeededAt = Clock::shared().sinceBoot();
         announceConfig(reply.vpnConfig);
         co_return true;
     } catch (const std::exception &error) {
         if (isOutdated())
             co_return false;
-        refreshes().failure = {Clock::shared().uptime(), isRejection};
+        refreshes().failure = {Clock::shared().sinceBoot(), isRejection};
         AppLogger::auth.warning("TAVI-AUTHDROP: /auth/refresh failed (%@) authRejection=%@", error.what(),
                                 isRejection ? "YES→logout" : "NO→keep session");
         if (isRejection && !refreshes().isForSignIn && !isLimited())

@@ -101,6 +101,16 @@ TEST_F(APIClientTest, AFreshTokenThatIsRefusedEndsTheSession)
     EXPECT_EQ(refreshes, 2);
 }
 
+TEST_F(APIClientTest, ATokenThatHasEndedInTheComputersSleepIsRenewed)
+{
+    EXPECT_EQ(call(), 200);
+    goodToken = "newer";
+    world.clock.sleep(25h);
+    EXPECT_EQ(call(), 200);
+    EXPECT_EQ(refreshes, 2);
+    EXPECT_EQ(expiries, 0);
+}
+
 TEST_F(APIClientTest, OnlyARefusedRefreshEndsTheSession)
 {
     for (const int status : {500, 403}) {

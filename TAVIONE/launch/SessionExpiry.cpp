@@ -34,7 +34,7 @@ void SessionExpiry::recover()
         ClientEventQueue::shared().track(
             {.event = "launch_auth", .reason = "no_signin", .state = "refused", .detail = "mac_token_expired"});
         FirstRunCoordinator::shared().askForSignIn(false);
-    } else if (signedInSilentlyAt_ && Clock::shared().uptime() - *signedInSilentlyAt_ < 60s) {
+    } else if (signedInSilentlyAt_ && Clock::shared().sinceBoot() - *signedInSilentlyAt_ < 60s) {
         // A service that refuses each new token must not keep us signing in.
         AppLogger::auth.error("authTokenExpired: the token of the silent re-auth was refused too");
         DeviceSignIn::shared().pause();
@@ -45,7 +45,7 @@ void SessionExpiry::recover()
 
 Task<> SessionExpiry::signInSilently()
 {
-    signedInSilentlyAt_ = Clock::shared().uptime();
+    signedInSilentlyAt_ = Clock::shared().sinceBoot();
     const bool isBack = co_await DeviceSignIn::shared().silentDeviceReauth();
     isRecovering_ = false;
     if (!isBack && FirstRunCoordinator::wayIn() != FirstRunCoordinator::WayIn::signedOutByChoice)

@@ -53,12 +53,12 @@ DeviceSignIn::DeviceSignIn()
 
 void DeviceSignIn::pause()
 {
-    pausedUntil_ = Clock::shared().uptime() + 60s;
+    pausedUntil_ = Clock::shared().sinceBoot() + 60s;
 }
 
 bool DeviceSignIn::isPaused() const
 {
-    return Clock::shared().uptime() < pausedUntil_;
+    return Clock::shared().sinceBoot() < pausedUntil_;
 }
 
 Task<bool> DeviceSignIn::attempt(SilentSignInOptions options)

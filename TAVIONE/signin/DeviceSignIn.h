@@ -41,7 +41,7 @@ private:
     Task<LaunchOutcome> tryRestrictedAreaFlow();
 
     Published<bool> inFlight_;
-    /// The uptime at which the pause of silent sign-ins ends.
+    /// The time since the boot at which the pause of silent sign-ins ends.
     Seconds pausedUntil_{};
     TaskOwner tasks_;
 };

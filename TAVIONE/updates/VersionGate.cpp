@@ -42,7 +42,7 @@ VersionGate::VersionGate()
     evaluate();
     leaving_ = Desktop::shared().isActive.observe([this](bool isActive) {
         if (!isActive)
-            entry_.leftForegroundAt = Clock::shared().uptime();
+            entry_.leftForegroundAt = Clock::shared().sinceBoot();
     });
     activation_ = observe<AppDidBecomeActive>([this] {
         noteEntry();
@@ -57,7 +57,7 @@ VersionGate &VersionGate::shared()
 
 void VersionGate::noteEntry()
 {
-    if (!entry_.leftForegroundAt || Clock::shared().uptime() - *entry_.leftForegroundAt < shortestAbsence)
+    if (!entry_.leftForegroundAt || Clock::shared().sinceBoot() - *entry_.leftForegroundAt < shortestAbsence)
         return;
     entry_ = {.number = entry_.number + 1};
     // What is due shows at once, not over what they have begun by the time the service answers.

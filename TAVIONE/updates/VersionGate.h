@@ -61,7 +61,7 @@ private:
         int number = 0;
         bool isPromptDismissed = false;
         bool isShownReported = false;
-        /// The uptime at which the person last left the application.
+        /// The time since the boot at which the person last left the application.
         std::optional<Seconds> leftForegroundAt;
     } entry_;
     Observation activation_, leaving_;

@@ -29,7 +29,7 @@ QString TaviEmailCodeModel::digitsOf(const QString &text)
 
 qint64 TaviEmailCodeModel::resendIn() const
 {
-    return std::max<qint64>(0, qRound64((resendAt_ - Clock::shared().uptime()).count()));
+    return std::max<qint64>(0, qRound64((resendAt_ - Clock::shared().sinceBoot()).count()));
 }
 
 QString TaviEmailCodeModel::resendText() const
@@ -67,7 +67,7 @@ void TaviEmailCodeModel::codeWasSent(const QString &address, const TaviEmailCode
     sentTo_ = address;
     info_ = info;
     code_.clear();
-    resendAt_ = Clock::shared().uptime() + Seconds(info.resendAfterSec);
+    resendAt_ = Clock::shared().sinceBoot() + Seconds(info.resendAfterSec);
     countdown_ = Clock::shared().every(1s, [this] {
         Q_EMIT changed();
         if (resendIn() == 0)
