@@ -1,6 +1,8 @@
 #include "TAVICore/account/AccountAPI.h"
 
 #include "TAVICore/account/AccountCaches.h"
+#include "TAVICore/account/AccountMessages.h"
+#include "TAVICore/account/CompleteSignIn.h"
 #include "TAVICore/api/Requests.h"
 #include "TAVICore/credentials/AuthIdentityCache.h"
 
@@ -11,6 +13,11 @@ static APIUserProfile kept(const APIUserProfile &profile, AccountEpoch asked)
         UserProfileCache::save(profile);
         AuthIdentityCache::update(profile);
         UserRoleCache::update(profile);
+        // Whoever asks learns it first: the accounts were joined on another device, or by a merge that got no answer.
+        if (const auto here = lastSignedInUser(); here && here != profile.id && !isTokenInQuestion()) {
+            setTokenInQuestion(true);
+            post(MergeLeftOpen{});
+        }
     }
     return profile;
 }
@@ -19,6 +26,13 @@ Task<APIUserProfile> api::fetchProfile()
 {
     const AccountEpoch asked;
     co_return kept(co_await get<APIUserProfile>("/user/profile"), asked);
+}
+
+Task<APIUserProfile> api::fetchProfile(QString authToken)
+{
+    Request request{.url = "/user/profile", .timeLimit = 15s};
+    request.headers.set("Authorization", "Bearer " + authToken);
+    return ask<APIUserProfile>(request, {.requiresAuth = false});
 }
 
 Task<APIUserProfile> api::updateProfile(UpdateProfileRequest change)

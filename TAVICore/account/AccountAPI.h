@@ -9,6 +9,8 @@ namespace api {
 // Both keep the profile for the next start too; see AccountCaches.h.
 Task<APIUserProfile> fetchProfile();
 Task<APIUserProfile> updateProfile(UpdateProfileRequest change);
+/// Whose a token is that isn't stored.
+Task<APIUserProfile> fetchProfile(QString authToken);
 
 Task<> deleteAccount();
 Task<AuthDeeplinkResponse> generateAuthDeeplink(QString source, std::optional<QString> to);

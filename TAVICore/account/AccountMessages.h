@@ -10,7 +10,7 @@ struct AuthTokenExpired {};
 struct PartnerSessionRenewalNeeded {};
 /// The service has replaced the token, and the new one may be another account's.
 struct AuthTokenReplaced {};
-/// A merge has ended without a new session, so that nobody knows whether it took place.
+/// The token may be another account's, or is: a merge has ended without a new session, or was made elsewhere.
 struct MergeLeftOpen {};
 struct AuthTokenSaved {};
 /// The keychain did not take the token.

@@ -3,10 +3,11 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/values/EnumTexts.h"
 #include "Platform/world/World.h"
+#include "TAVICore/account/AccountAPI.h"
 #include "TAVICore/account/AccountMessages.h"
 #include "TAVICore/account/AuthState.h"
 #include "TAVICore/account/CurrentAccount.h"
-#include "TAVICore/api/Requests.h"
+#include "TAVICore/api/APIError.h"
 #include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
@@ -35,10 +36,8 @@ void requireRoom()
 Task<APIUserProfile> ownerOf(QString token, SignInWay way)
 {
     AnomalyReporter::report("auth_token_without_user", {{"method", textOf(way)}});
-    Request request{.url = "/user/profile", .timeLimit = 15s};
-    request.headers.set("Authorization", "Bearer " + token);
     try {
-        co_return co_await api::ask<APIUserProfile>(request, {.requiresAuth = false, .signsIn = true});
+        co_return co_await api::fetchProfile(token);
     } catch (const APIError &) {
     }
     if (co_await isCancelled())

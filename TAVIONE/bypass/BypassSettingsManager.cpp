@@ -4,6 +4,7 @@
 #include "Platform/json/Json.h"
 #include "Platform/values/Messages.h"
 #include "Platform/world/World.h"
+#include "TAVICore/account/AccountAPI.h"
 #include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/account/CompleteSignIn.h"
 #include "TAVICore/api/APIClient.h"
@@ -193,10 +194,10 @@ void BypassSettingsManager::update(BypassSettings settings)
     Q_EMIT changed();
 }
 
-/// Whether there is a change to send, and an account that is surely the one in which it was made.
+/// Whether the service has not taken the latest change, and may be sent it.
 bool BypassSettingsManager::hasChangeToSend() const
 {
-    return Defaults::standard().has(owedKey) && canEdit() && !isTokenInQuestion();
+    return Defaults::standard().has(owedKey) && canEdit() && !isMerging();
 }
 
 void BypassSettingsManager::send()
@@ -218,23 +219,28 @@ void BypassSettingsManager::sendLast(const QString &token)
         return;
     pushes_.endAll();
     leaver_ = accountId();
-    farewell_ = tasks_.start([settings = settings_, token]() -> Task<> {
+    farewell_ = tasks_.start([settings = settings_, token, leaver = lastSignedInUser()]() -> Task<> {
         try {
-            co_await api::saveBypassSettings(settings, token);
+            if ((co_await api::fetchProfile(token)).id == leaver)
+                co_await api::saveBypassSettings(settings, token);
         } catch (const std::exception &error) {
             AppLogger::vpn.error("BypassSettingsManager: the last change is lost with the sign-out: %s", error.what());
         }
     });
 }
 
-/// One request at a time, or older settings might reach the service last. What changes meanwhile follows.
+/// One change at a time, or older settings might reach the service last. What changes meanwhile follows. They replace
+/// all that an account has, so it is asked first whether the token still stands for the one in which they were made.
 Task<> BypassSettingsManager::push()
 {
     std::optional<BypassSettings> sent;
     while (hasChangeToSend() && sent != settings_) {
         const AccountEpoch asked;
+        const auto owner = lastSignedInUser();
         sent = settings_;
         try {
+            if ((co_await api::fetchProfile()).id != owner || !hasChangeToSend())
+                co_return;
             const auto reply = co_await api::saveBypassSettings(*sent);
             if (!asked.isCurrent())
                 continue;

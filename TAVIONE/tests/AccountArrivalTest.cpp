@@ -439,19 +439,33 @@ TEST_F(Arrival, AMergeThatGetsNoAnswerCostsTheOtherAccountNothing)
     }
 }
 
-TEST_F(Arrival, AccountsThatWereJoinedElsewhereOvernightAreToldApartBeforeAChangeIsSent)
+TEST_F(Arrival, AccountsThatWereJoinedElsewhereAreToldApartBeforeAChangeIsSent)
 {
     begin();
-    furnish("bob");
-    const auto bob = userId();
+    for (const auto since : {0h, 25h}) {
+        furnish("bob");
+        const auto bob = userId();
+        furnish("ann");
+        changeTo("ann");
+        service.accounts.merge(account("ann"), account("bob"));
+        world.clock.sleep(since);
+        bypass().addDomain("new.example");
+        EXPECT_TRUE(passUntil([&] { return userId() == bob; }));
+        pass(5s);
+        EXPECT_EQ(domainsOf("bob"), QStringList{"bob-direct.example"});
+    }
+}
+
+TEST_F(Arrival, AChangeIsSentThoughEachReplyBringsANewToken)
+{
+    begin();
     furnish("ann");
     changeTo("ann");
-    service.accounts.merge(account("ann"), account("bob"));
-    world.clock.jump(25h);
+    service.answered = [] { setTokenInQuestion(true); };
     bypass().addDomain("new.example");
-    EXPECT_TRUE(passUntil([&] { return userId() == bob; }));
     pass(5s);
-    EXPECT_EQ(domainsOf("bob"), QStringList{"bob-direct.example"});
+    const QStringList both{"ann-direct.example", "new.example"};
+    EXPECT_EQ(domainsOf("ann"), both);
 }
 
 TEST_F(Arrival, ANewAccountCountsAsReadAlsoAfterARestartAndAnExpiry)
