@@ -1,6 +1,7 @@
 #include "TAVIONE/signin/SignOut.h"
 
 #include "Platform/defaults/Defaults.h"
+#include "Platform/files/Files.h"
 #include "TAVICore/account/AccountMessages.h"
 #include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/credentials/AuthIdentityCache.h"
@@ -19,13 +20,21 @@ static constexpr auto signedOutOfAccountKey = "tavi.deviceSignedOutOfAccount";
 /// Present from the start of a sign-out until its wipe is complete; the value says whether the account was deleted.
 static constexpr auto unfinishedKey = "tavi.unfinishedSignOut";
 
+/// Stands for the same after a deletion, where the settings may take nothing: a full disk takes an empty file.
+static QString deletionMarker()
+{
+    return Files::shared().library() + "/tavi-account-deleted.marker";
+}
+
 static Task<> finishWithProfile(Task<bool> profileIsEmpty)
 {
     const bool isComplete = co_await profileIsEmpty;
     if (Defaults::standard().get(unfinishedKey, false))
         co_await VPNManager::shared().handleAccountDeleted();
-    if (isComplete)
-        Defaults::standard().remove(unfinishedKey);
+    if (!isComplete)
+        co_return;
+    Defaults::standard().remove(unfinishedKey);
+    Files::remove(deletionMarker());
 }
 
 /// Every step may be done twice.
@@ -64,6 +73,8 @@ void signOut(bool accountDeleted)
         defaults.set(unfinishedKey, accountDeleted);
         defaults.set(signedOutOfAccountKey, hidesGuestDoor ? std::optional(true) : std::nullopt);
     });
+    if (accountDeleted)
+        Files::replace(deletionMarker(), {});
     wipe(accountDeleted);
 }
 
@@ -71,8 +82,12 @@ void finishInterruptedSignOut()
 {
     if (const auto accountDeleted = Defaults::standard().get<bool>(unfinishedKey))
         return wipe(*accountDeleted);
-    // A full disk takes nothing of a sign-out but the mark, which is an empty file.
-    if (ServiceChannelGate::signedOutDeliberately() && KeychainHelper::shared().getLastLoggedInUserId()) {
+    if (!KeychainHelper::shared().getLastLoggedInUserId())
+        return;
+    // A full disk has taken nothing of a sign-out but the mark.
+    if (QFileInfo::exists(deletionMarker())) {
+        signOut(true);
+    } else if (ServiceChannelGate::signedOutDeliberately()) {
         // What the account has at the service may be newer by now.
         BypassSettingsManager::shared().forget();
         signOut();
@@ -82,6 +97,7 @@ void finishInterruptedSignOut()
 void dropInterruptedSignOut()
 {
     Defaults::standard().remove(unfinishedKey);
+    Files::remove(deletionMarker());
     ServiceChannelGate::markSignedOutDeliberately(false);
 }
 

@@ -73,6 +73,20 @@ TEST_F(FullDiskTest, WhoHasSignedOutStaysOutAndWhoHasSignedInStaysIn)
     EXPECT_EQ(user(), "ann@example.org");
 }
 
+TEST_F(FullDiskTest, WhoHasDeletedTheAccountStaysOut)
+{
+    begin();
+    fillDisk(true);
+    signOut(true);
+    pass(5s);
+    for (const bool isFull : {true, false}) {
+        fillDisk(isFull);
+        relaunch();
+        EXPECT_FALSE(isSignedIn() || KeychainHelper::shared().getToken());
+    }
+    EXPECT_FALSE(lastSignedInUser());
+}
+
 TEST_F(FullDiskTest, ATokenThatCantBeKeptEndsNoSession)
 {
     begin();
