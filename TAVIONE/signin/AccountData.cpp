@@ -87,10 +87,12 @@ static bool lacksAccountData()
         && (!BypassSettingsManager::shared().isRead() || !DNSProtectionModel::shared().state());
 }
 
-static void fetchWhatIsMissing()
+void AccountArrival::fetchWhatIsMissing()
 {
-    if (!CurrentAccount::shared().isSignedIn())
+    fetchingAgain_.stop();
+    if (!lacksAccountData() || VPNManager::shared().status.get() != VPNStatus::connected)
         return;
+    fetchingAgain_ = Clock::shared().after(1min, [this] { fetchWhatIsMissing(); });
     if (!BypassSettingsManager::shared().isRead())
         BypassSettingsManager::shared().refresh();
     if (!DNSProtectionModel::shared().state())
@@ -110,18 +112,17 @@ AccountArrival::AccountArrival()
 {
     observations_.push_back(CurrentAccount::shared().state.observe(
         [this](const auto &) {
-            if (CurrentAccount::shared().isSignedIn())
-                fetchAccountData();
+            if (!CurrentAccount::shared().isSignedIn())
+                return;
+            fetchAccountData();
+            fetchingAgain_ = Clock::shared().after(1min, [this] { fetchWhatIsMissing(); });
         },
         Published<CurrentAccount::State>::SkipFirst));
     observations_.push_back(VPNManager::shared().status.observe(
         [this](const VPNStatus &status) {
-            fetchingAgain_.stop();
-            if (status != VPNStatus::connected)
-                return;
-            BypassSettingsManager::shared().sendAnew();
+            if (status == VPNStatus::connected)
+                BypassSettingsManager::shared().sendAnew();
             fetchWhatIsMissing();
-            fetchingAgain_ = Clock::shared().every(1min, fetchWhatIsMissing);
         },
         Published<VPNStatus>::SkipRepeats | Published<VPNStatus>::SkipFirst));
     observations_.push_back(observe<BypassSettingsWereRead>([this] { tasks_.start(reconnectForBypass()); }));

@@ -14,13 +14,14 @@ TaskOwner::Started<bool> forgetAccountData();
 
 /// Fetches the bypass settings and the protection whenever somebody signs in or accounts are merged, and lets a
 /// connect wait a few seconds for them. What could not be read is asked for again when a tunnel comes up, and then
-/// every minute.
+/// every minute until it is there.
 class AccountArrival {
 public:
     AccountArrival();
 
 private:
     void fetchAccountData();
+    void fetchWhatIsMissing();
 
     Timer fetchingAgain_;
     std::vector<Observation> observations_;
