@@ -3,6 +3,7 @@
 #include "Platform/blockers/ContentBlockers.h"
 #include "Platform/defaults/Defaults.h"
 #include "Platform/desktop/LoginItem.h"
+#include "Platform/desktop/Quitting.h"
 #include "Platform/desktop/Tray.h"
 #include "Platform/files/Files.h"
 #include "Platform/notifications/Notifications.h"
@@ -70,6 +71,14 @@ protected:
         });
         run.application.emplace();
         drain();
+    }
+    void quit()
+    {
+        bool hasEnded = false;
+        QObject::connect(&*run_->application, &Launch::ended, [&] { hasEnded = true; });
+        Quitting::shared().request();
+        EXPECT_TRUE(passUntil([&] { return hasEnded; }));
+        run_.reset();
     }
     /// Nothing that the program still had to write reaches the disk.
     void kill()

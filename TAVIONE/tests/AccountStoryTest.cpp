@@ -21,6 +21,7 @@
 #include "TAVIONE/bypass/BypassSettingsManager.h"
 #include "TAVIONE/connection/profile/PermissionExplainer.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
+#include "TAVIONE/firstrun/GuestLinkPrompt.h"
 #include "TAVIONE/protection/DNSProtectionModel.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/MacWindowManager.h"
@@ -36,8 +37,6 @@
 namespace {
 
 constexpr int storiesOfASeed = 2;
-/// So long the computer is awake before a night: a token that is refused sooner after its renewal was taken back.
-constexpr auto awake = 5s;
 
 const QStringList people{"ann", "bob", "eve"};
 
@@ -89,9 +88,10 @@ protected:
         }
         endTroubles();
         wait(130s, 1s);
-        comeBack();
         // Whoever looks at their account has the service asked for it.
         MacAccountModel::shared().setShown(true);
+        wait(30s, 1s);
+        comeBack();
         wait(30s, 1s);
         if (isKept())
             checkAtRest();
@@ -124,7 +124,7 @@ private:
         };
         inside_ = some({&AccountStory::bypassSite, &AccountStory::allowSite, &AccountStory::changeName,
                         &AccountStory::linkGoogle, &AccountStory::mergeByPassword, &AccountStory::mergeByCode,
-                        &AccountStory::addEmail, &AccountStory::deleteAccount},
+                        &AccountStory::addEmail, &AccountStory::removePhone, &AccountStory::deleteAccount},
                        4)
             + QList<Step>{&AccountStory::comeBack, &AccountStory::leave};
         around_ = some({&AccountStory::spoilService, &AccountStory::spoilService, &AccountStory::lockKeychain,
@@ -136,7 +136,9 @@ private:
 
     void act()
     {
-        const auto person = shownAccount() ? oneOf(inside_) : &AccountStory::pressDoor;
+        const auto person = !shownAccount() ? &AccountStory::pressDoor
+            : prompt()                      ? &AccountStory::addEmail
+                                            : oneOf(inside_);
         (this->*(oneOf({true, true, false}) ? person : oneOf(around_)))();
     }
 
@@ -165,10 +167,11 @@ private:
 
     void restart()
     {
-        note("the application is killed, and started again");
+        const bool quits = oneOf({true, false, false});
+        note(quits ? "the application is quit, and started again" : "the application is killed, and started again");
         closeAll();
         loggedOut_ = {};
-        kill();
+        quits ? quit() : kill();
         start();
         look();
     }
@@ -202,7 +205,7 @@ private:
             note(visitor_ + " types the code");
             return email.setCode(service.emailCodes[emailOf(visitor_)].digits);
         }
-        switch (oneOf({0, 1, 1, 1, 2, 3})) {
+        switch (oneOf({0, 0, 1, 1, 2, 3})) {
         case 0:
             note("somebody comes in as a guest");
             return doors_->others.submitDeviceAuth();
@@ -310,9 +313,12 @@ private:
         code.submitCode();
     }
 
+    /// The window that asks a guest to save the account, if it is open.
+    static QQuickWindow *prompt() { return MacWindowManager::shared().window(MacWindowManager::GuestLinkPrompt); }
+
     void addEmail()
     {
-        auto &email = pages().email;
+        auto &email = prompt() ? *prompt()->findChild<TaviEmailCodeModel *>() : pages().email;
         if (email.asksToMerge()) {
             note("joins the accounts");
             return email.joinAccounts();
@@ -333,10 +339,39 @@ private:
         email.requestCode();
     }
 
+    /// Enters the account on the phone, and takes it out again here.
+    void removePhone()
+    {
+        pages();
+        auto *account = accountOf(token_);
+        auto &devices = *MacAccountModel::shared().devices();
+        if (!account || devices.isRemoving())
+            return;
+        phonesToken_.clear();
+        phonesToken_ = service.accounts.enter(*account, phonesCall()).token;
+        const auto id = service.accounts.device(phonesCall()).id;
+        note("removes the phone, which is device " + id);
+        QObject::disconnect(removed_);
+        removed_ = QObject::connect(&devices, &DeviceListModel::removed, [this, id] {
+            note("    is told that it is gone");
+            const auto isIt = [&](const APIDeviceInfo &device) { return device.id == id; };
+            for (const auto &account : accounts())
+                promise(std::ranges::none_of(service.accounts.devicesOf(account), isIt),
+                        "4: a device is said to be gone");
+        });
+        devices.remove(id);
+    }
+
     void comeBack()
     {
         note("comes back to the application");
+        // Whose account lives on this computer alone is told so once their profile is known.
+        if (shownAccount()) {
+            pages();
+            wait(1s);
+        }
         post(AppDidBecomeActive{});
+        GuestLinkPrompt::shared().maybeShow("foreground");
     }
 
     void leave()
@@ -400,10 +435,9 @@ private:
 
     void letTimePass()
     {
-        wait(awake);
-        const auto hours = oneOf({13, 25});
+        const auto hours = oneOf({13, 25, 200});
         note(QString("%1 hours pass").arg(hours));
-        world.clock.jump(hours * 1h);
+        world.clock.sleep(hours * 1h);
     }
 
     void endTroubles()
@@ -458,7 +492,6 @@ private:
 
     void usePhone()
     {
-        wait(awake);
         isAsked_ = true;
         auto &account = takePhone(oneOf({"ann", "bob"}));
         const auto id = account.profile.id;
@@ -468,9 +501,11 @@ private:
             note("the phone lets past the tunnel " + site);
             account.bypass = {{"enabled", true}, {"domains", QJsonArray{site}}};
         } else if (oneOf({true, false})) {
-            note(QString("the phone joins account %1 to %2, and a night passes").arg(own->profile.id).arg(id));
+            const auto hours = oneOf({0, 25});
+            note(
+                QString("the phone joins account %1 to %2, and %3 hours pass").arg(own->profile.id).arg(id).arg(hours));
             service.accounts.merge(*own, account);
-            world.clock.jump(25h);
+            world.clock.sleep(hours * 1h);
         } else if (oneOf({true, false})) {
             note("this computer is removed on the phone");
             for (const auto &device : service.accounts.devicesOf(*own))
@@ -490,7 +525,7 @@ private:
     }
 
     /// Whose the token is, also when it has grown old; nobody's once it was taken back.
-    const Accounts::Account *accountOf(const QString &token)
+    Accounts::Account *accountOf(const QString &token)
     {
         Request request;
         try {
@@ -629,7 +664,9 @@ private:
     {
         if (const auto shown = shownAccount()) {
             const auto *account = accountOf(KeychainHelper::shared().getToken().value_or(""));
-            return promise(account && account->profile.id == *shown, "2: the token is another account's");
+            promise(account && account->profile.id == *shown, "2: the token is another account's");
+            return promise(!prompt() || !account || account->profile.isDeviceAccount(),
+                           "4: asked to save an account that is safe");
         }
         if (isOut_) {
             // A sign-out on a full disk is finished by the next start.
@@ -705,6 +742,7 @@ private:
     QString phonesToken_;
     qint64 phonesAccount_ = 0;
     Observation loggedOut_;
+    QMetaObject::Connection removed_;
     /// Somebody was seen to be signed in since the start.
     bool wasShown_ = false;
     /// The two accounts that are to become one, by the text that says so.
