@@ -136,11 +136,12 @@ TEST_F(FullDiskTest, SettingsThatWereNeverWrittenGoToNobodyElse)
         pass(5s);
         kill();
     }
-    service.troubles.clear();
+    service.troubles = {{.silent = true}};
     relaunch();
-    pass(60s, 1s);
     EXPECT_EQ(user(), "ann@example.org");
     EXPECT_FALSE(BypassSettingsManager::shared().containsDomain("guest.example"));
+    service.troubles.clear();
+    pass(60s, 1s);
     const auto &ann = *service.accounts.find(Accounts::email, "ann@example.org");
     EXPECT_FALSE(printJson(ann.bypass).contains("example"));
 }
