@@ -221,7 +221,8 @@ void BypassSettingsManager::sendLast(const QString &token)
     leaver_ = accountId();
     farewell_ = tasks_.start([settings = settings_, token, leaver = lastSignedInUser()]() -> Task<> {
         try {
-            if ((co_await api::fetchProfile(token)).id == leaver)
+            const auto profile = co_await api::fetchProfile(token);
+            if (profile.id == leaver.value_or(profile.id))
                 co_await api::saveBypassSettings(settings, token);
         } catch (const std::exception &error) {
             AppLogger::vpn.error("BypassSettingsManager: the last change is lost with the sign-out: %s", error.what());
@@ -239,7 +240,8 @@ Task<> BypassSettingsManager::push()
         const auto owner = lastSignedInUser();
         sent = settings_;
         try {
-            if ((co_await api::fetchProfile()).id != owner || !hasChangeToSend())
+            const auto profile = co_await api::fetchProfile();
+            if (profile.id != owner.value_or(profile.id) || !hasChangeToSend())
                 co_return;
             const auto reply = co_await api::saveBypassSettings(*sent);
             if (!asked.isCurrent())
