@@ -3,6 +3,7 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/world/World.h"
 #include "TAVICore/account/AccountCaches.h"
+#include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/account/UserProfile.h"
 #include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVICore/events/Telemetry.h"
@@ -39,6 +40,13 @@ GuestLinkPrompt::GuestLinkPrompt()
     // In a later turn: the panel may be giving way to one of the windows that come first.
     connect(&MacWindowManager::shared(), &MacWindowManager::panelClosed, this, goOn, Qt::QueuedConnection);
     connect(&FirstRunCoordinator::shared(), &FirstRunCoordinator::decided, this, goOn, Qt::QueuedConnection);
+    // The account may be joined with one that is safe on another device.
+    account_ = CurrentAccount::shared().state.observe(
+        [](const auto &) {
+            if (AuthIdentityCache::hasLinkedIdentity())
+                MacWindowManager::shared().close(MacWindowManager::GuestLinkPrompt);
+        },
+        Published<CurrentAccount::State>::SkipFirst);
 }
 
 void GuestLinkPrompt::maybeShow(const QString &reason)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Platform/values/Observation.h"
+
 #include <QObject>
 
 /// From time to time asks a guest to add a way to sign in, without which the account is lost with the device.
@@ -14,4 +16,5 @@ public:
 
 private:
     std::optional<QString> waiting_;
+    Observation account_;
 };
