@@ -12,28 +12,35 @@
 #include "Platform/testing/TestVPN.h"
 #include "Platform/trust/TrustRoots.h"
 #include "TAVICore/brand/BrandConfig.h"
+#include "TAVIONE/connection/profile/PermissionExplainer.h"
 #include "TAVIONE/connection/restricted/RestrictedNetworkDetector.h"
 #include "TAVIONE/launch/Launch.h"
+#include "TAVIONE/shell/Questions.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 
 /// A keychain that a full disk refuses: it still reads, but takes nothing, not even a removal.
 class DiskKeychain : public MemoryKeychain {
 public:
-    bool isFull = false;
+    static constexpr int endless = std::numeric_limits<int>::max();
+    /// How many more changes the disk takes.
+    int room = endless;
 
 protected:
     KeychainStatus addSecret(const KeychainItem &item, const QByteArray &secret) override
     {
-        return isFull ? KeychainStatus::Unavailable : MemoryKeychain::addSecret(item, secret);
+        return takesOne() ? MemoryKeychain::addSecret(item, secret) : KeychainStatus::Unavailable;
     }
     KeychainStatus saveSecret(const KeychainItem &item, const QByteArray &secret) override
     {
-        return isFull ? KeychainStatus::Unavailable : MemoryKeychain::saveSecret(item, secret);
+        return takesOne() ? MemoryKeychain::saveSecret(item, secret) : KeychainStatus::Unavailable;
     }
     KeychainStatus removeSecret(const KeychainItem &item) override
     {
-        return isFull ? KeychainStatus::Unavailable : MemoryKeychain::removeSecret(item);
+        return takesOne() ? MemoryKeychain::removeSecret(item) : KeychainStatus::Unavailable;
     }
+
+private:
+    bool takesOne() { return room == endless || (room > 0 && room-- > 0); }
 };
 
 /// A computer on which the application can be killed and started again. Each run of it has a world of its own; what
@@ -64,12 +71,14 @@ protected:
         auto &run = run_.emplace();
         std::apply([&](auto *...parts) { (lend(run.world, *parts), ...); }, computer);
         run.world.provide(std::make_shared<DefaultsSuites>(DefaultsSuites::OnDisk));
+        run.world.provide<Questions>(std::make_shared<Agreement>());
         RestrictedNetworkDetector::shared().canaries = canaries;
         run.tray = Tray::shared().isThere.observe([](bool isThere) {
             if (!isThere)
                 Tray::shared().isThere = true;
         });
         run.application.emplace();
+        VPNManager::shared().explainer().install({[]() -> Task<> { co_return; }});
         drain();
     }
     void quit()
@@ -90,7 +99,7 @@ protected:
     /// Lets the disk be full, or have room again.
     void fillDisk(bool isFull)
     {
-        keychain.isFull = isFull;
+        keychain.room = isFull ? 0 : DiskKeychain::endless;
         isFull ? void(fullDisk_.emplace()) : fullDisk_.reset();
     }
     bool isDiskFull() const { return fullDisk_.has_value(); }
@@ -98,6 +107,10 @@ protected:
     DiskKeychain keychain;
 
 private:
+    /// The person's, to whatever the application asks in a dialog.
+    struct Agreement : Questions {
+        Task<int> ask(Question) override { co_return 0; }
+    };
     struct Run {
         World world;
         Observation tray;

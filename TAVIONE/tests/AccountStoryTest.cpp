@@ -19,7 +19,6 @@
 #include "TAVIONE/account/MacAccountModel.h"
 #include "TAVIONE/account/QRCodeScannerModel.h"
 #include "TAVIONE/bypass/BypassSettingsManager.h"
-#include "TAVIONE/connection/profile/PermissionExplainer.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/firstrun/GuestLinkPrompt.h"
 #include "TAVIONE/protection/DNSProtectionModel.h"
@@ -145,7 +144,6 @@ private:
     void start()
     {
         launch();
-        VPNManager::shared().explainer().install({[]() -> Task<> { co_return; }});
         IdentityProviders::shared().google = [this]() -> Task<QString> { co_return googleOf(visitor_); };
         loggedOut_ = observe<UserDidLogout>([this](const UserDidLogout &logout) {
             if (!logout.accountDeleted)

@@ -85,6 +85,9 @@ TEST_F(FullDiskTest, WhoHasDeletedTheAccountStaysOut)
         EXPECT_FALSE(isSignedIn() || KeychainHelper::shared().getToken());
     }
     EXPECT_FALSE(lastSignedInUser());
+    enterAsAnn();
+    relaunch();
+    EXPECT_EQ(user(), "ann@example.org");
 }
 
 TEST_F(FullDiskTest, ATokenThatCantBeKeptEndsNoSession)
@@ -118,6 +121,30 @@ TEST_F(FullDiskTest, NothingIsSentForASessionThatCantBeKept)
     fillDisk(false);
     enterAsAnn();
     EXPECT_EQ(user(), "ann@example.org");
+}
+
+TEST_F(FullDiskTest, ADiskThatFillsInTheMiddleOfASignInMixesNobody)
+{
+    begin();
+    // A sign-in writes two probes, the token, and the account's number and name.
+    for (const int room : {2, 3, 4}) {
+        signOut(true);
+        pass(6s);
+        outcome(doors::asGuest());
+        pass(5s);
+        fillDisk(true);
+        keychain.room = room;
+        EXPECT_THROW(enterAsAnn(), KeychainRefused) << room;
+        pass(5s);
+        kill();
+        fillDisk(false);
+        launch();
+        pass(5s);
+        const auto owner = outcome(api::fetchProfile()).id;
+        pass(5s);
+        EXPECT_EQ(CurrentAccount::shared().state->user->id, owner) << room;
+        EXPECT_EQ(lastSignedInUser(), owner) << room;
+    }
 }
 
 TEST_F(FullDiskTest, SettingsThatWereNeverWrittenGoToNobodyElse)
