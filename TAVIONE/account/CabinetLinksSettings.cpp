@@ -113,7 +113,7 @@ QString CabinetLinksSettings::telegramTitle() const
 
 void CabinetLinksSettings::refresh(Seconds minInterval)
 {
-    const auto now = Clock::shared().uptime();
+    const auto now = Clock::shared().sinceBoot();
     if (lastFetchAt_ && now - *lastFetchAt_ < minInterval)
         return;
     lastFetchAt_ = now;

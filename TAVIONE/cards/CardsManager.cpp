@@ -65,7 +65,7 @@ CardsManager::CardsManager()
 
 Task<> CardsManager::load(bool force)
 {
-    const auto began = Clock::shared().uptime();
+    const auto began = Clock::shared().sinceBoot();
     const auto isWithin = [&](std::optional<Seconds> moment, Seconds span) { return moment && began - *moment < span; };
     if (!force && (isWithin(lastFetch_, minRefreshInterval) || isWithin(lastFailedFetch_, failedRetryInterval)))
         co_return;
@@ -74,7 +74,7 @@ Task<> CardsManager::load(bool force)
     const bool hadRails = rails->has_value();
     const bool wasFailing = lastFailedFetch_.has_value();
     const auto report = [&, retry = emptyRetryCount_](const QString &result, const QString &ofRails) {
-        const auto ms = qint64((Clock::shared().uptime() - began) / 1ms);
+        const auto ms = qint64((Clock::shared().sinceBoot() - began) / 1ms);
         ClientEventQueue::shared().track({.event = "cards_request_result",
                                           .reason = hadRails ? "refresh" : "first_rails",
                                           .result = result,
@@ -89,7 +89,7 @@ Task<> CardsManager::load(bool force)
             report("ok", railsSummary());
     } catch (const APIError &error) {
         report(resultCode(error), hadRails ? "cached" : "none");
-        lastFailedFetch_ = Clock::shared().uptime();
+        lastFailedFetch_ = Clock::shared().sinceBoot();
         AppLogger::app.error("[Cards] Server fetch failed, keeping cache: %s", error.what());
         scheduleEmptyRetry();
     }
@@ -109,7 +109,7 @@ void CardsManager::apply(const MobileCardsResponse &reply)
     if (reply.rails)
         keep(rails, railsCacheKey, reply.rails);
 
-    lastFetch_ = Clock::shared().uptime();
+    lastFetch_ = Clock::shared().sinceBoot();
     lastFailedFetch_.reset();
     emptyRetry_.reset();
     emptyRetryCount_ = 0;

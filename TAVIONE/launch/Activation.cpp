@@ -36,7 +36,7 @@ Activation::Activation()
 
 void Activation::becameActive()
 {
-    const auto now = Clock::shared().uptime();
+    const auto now = Clock::shared().sinceBoot();
     if (lastAt_ && now - *lastAt_ < pause)
         return;
     lastAt_ = now;

@@ -334,6 +334,8 @@ TEST_F(LaunchTest, ComingBackCountsAtMostEveryThirtySeconds)
     windows.togglePanel({});
     drain();
     EXPECT_EQ(returns, 3);
+    world.clock.sleep(8h);
+    EXPECT_EQ(comeBackAfter(1s), 4);
     ASSERT_EQ(events("install_type").size(), 1);
     EXPECT_EQ(events("install_type").first().state, "returning");
 }

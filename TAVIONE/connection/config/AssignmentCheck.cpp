@@ -62,7 +62,7 @@ void absorbPolicy(const QJsonObject &policy)
 
 void AssignmentCheck::checkAssignment(const QString &reason, bool force)
 {
-    const auto now = Clock::shared().uptime();
+    const auto now = Clock::shared().sinceBoot();
     const bool isDue = force || !checkedAt_ || now - *checkedAt_ >= VPNLocationService::staleAfter();
     if (!isDue || isChecking_ || !APIClient::shared().hasAuthToken())
         return;

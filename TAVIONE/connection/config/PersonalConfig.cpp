@@ -248,14 +248,14 @@ Task<> PersonalConfig::prefetchLocationConfig()
 {
     prefetched_.reset();
     prefetched_ = co_await fetchVPNConfig("location_prefetch");
-    prefetchedAt_ = Clock::shared().uptime();
+    prefetchedAt_ = Clock::shared().sinceBoot();
     prefetchedFor_ = latestPick();
 }
 
 std::optional<ServedConfig> PersonalConfig::takePrefetchedSwitchConfig()
 {
     const auto served = std::exchange(prefetched_, {});
-    const bool holds = prefetchedFor_ == latestPick() && Clock::shared().uptime() - prefetchedAt_ < prefetchLifetime;
+    const bool holds = prefetchedFor_ == latestPick() && Clock::shared().sinceBoot() - prefetchedAt_ < prefetchLifetime;
     return holds ? served : std::nullopt;
 }
 

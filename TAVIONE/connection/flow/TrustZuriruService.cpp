@@ -104,14 +104,14 @@ Task<> TrustZuriruService::start(QString uri, QStringList routes)
 
 Task<std::optional<QString>> TrustZuriruService::cachedOrResolvedAddress(QString host)
 {
-    if (dnsCache_.contains(host) && Clock::shared().uptime() - dnsCache_[host].at < dnsCacheTTL) {
+    if (dnsCache_.contains(host) && Clock::shared().sinceBoot() - dnsCache_[host].at < dnsCacheTTL) {
         AppLogger::vpn.info("TrustZuriruService DNS cache hit: %s -> %s", host, dnsCache_[host].ip);
         co_return dnsCache_[host].ip;
     }
     try {
         const auto ip = (co_await withTimeout(lookupLimit, Network::shared().resolve(host))).first().toString();
         AppLogger::vpn.info("TrustZuriruService resolved: %s -> %s", host, ip);
-        dnsCache_[host] = {ip, Clock::shared().uptime()};
+        dnsCache_[host] = {ip, Clock::shared().sinceBoot()};
         co_return ip;
     } catch (const ConnectionError &) {
     } catch (const TimedOut &) {
