@@ -275,6 +275,8 @@ private:
                 links.confirmMerge();
             return;
         }
+        if (links.google().isBusy)
+            return;
         note("links the Google account of " + visitor_);
         const auto *owner = service.accounts.find(Accounts::google, googleOf(visitor_));
         joining_[localized("merge_accounts_merged")] = {*shownAccount(), owner ? owner->profile.id : 0};
@@ -283,9 +285,11 @@ private:
 
     void mergeByPassword()
     {
+        auto &links = pages().links;
+        if (links.email().isBusy)
+            return;
         const auto other = oneOf({"ann", "bob"});
         note(QString("merges with the account of ") + other);
-        auto &links = pages().links;
         joining_[localized("merge_email_merged")] = {*shownAccount(), elsewhere(other).profile.id};
         links.openEmailSheet();
         links.emailMergeInput = emailOf(other);
