@@ -242,6 +242,24 @@ TEST_P(OwnSource, AWalkAndAWaitForTheNetworkKeepIt)
     expectAnotherStart();
 }
 
+TEST_P(OwnSource, SwitchedOffWhileItWaitsForTheNetworkItGivesWay)
+{
+    connectWithIt();
+    ConnectToggle::shared().toggleConnection();
+    pass(5s);
+    setNetwork(false);
+    layTroubles();
+    ConnectToggle::shared().toggleConnection();
+    pass(10s);
+    switchInWidget(false);
+    chooseSource(ownSourceId);
+    pass(1s);
+    setNetwork(true);
+    layTroubles();
+    switchInWidget(true);
+    expectToHaveLeftItFor("nl-ams");
+}
+
 TEST_P(OwnSource, ASilentOneIsRaisedAgain)
 {
     connectWithIt();
