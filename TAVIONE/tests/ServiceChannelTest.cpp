@@ -11,6 +11,7 @@
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/connection/channel/ServiceChannel.h"
@@ -66,6 +67,13 @@ protected:
     }
     bool isUpOnChannel() { return status() == VPNStatus::connected && vpn().isOnServiceChannel(); }
     bool isUpOnPersonal() { return shown() == VPNStatus::connected && !vpn().isOnServiceChannel(); }
+    void expectNoFall()
+    {
+        int falls = 0;
+        const auto falling = vpn().status.observe([&](const VPNStatus &now) { falls += now != VPNStatus::connected; });
+        pass(20s);
+        EXPECT_EQ(falls, 0);
+    }
     QString lastDecision() const { return *events("k3_suppressed_returning_user").last().reason; }
     void expectNothingLeft()
     {
@@ -403,6 +411,62 @@ TEST_F(Channel, ThatFallsGivesThePersonsOwnTunnelBackUnlessTheySwitchedOff)
         EXPECT_EQ(passUntil([&] { return isUpOnPersonal(); }, 40s), !switchesOff);
     }
     expectNothingLeft();
+}
+
+TEST_F(Channel, TriedInVainLeavesATunnelAloneThatThePersonHasRaisedMeanwhile)
+{
+    ASSERT_TRUE(connect());
+    storePersonalConfig(appGroupZuriruConfig());
+    pass(31s, 1s);
+    service.troubles = {{.silent = true}};
+    world.vpn.onStart = [this, rise = world.vpn.onStart](TestVPN::Start start) -> Task<> {
+        world.vpn.holdsStarts = isServiceAccountConfig(start.profile.configuration["config"]);
+        co_await rise(start);
+    };
+    start(VPNRepairService::run(VPNRepairService::RepairSource::settings));
+    ASSERT_TRUE(passUntil([&] { return world.vpn.holdsStarts; }));
+    world.vpn.holdsStops = true;
+    ASSERT_TRUE(passUntil([&] { return status() == VPNStatus::disconnecting; }));
+    (void)press();
+    pass(0.5s);
+    world.vpn.holdsStops = false;
+    world.vpn.finishStop();
+    ASSERT_TRUE(passUntil([&] { return isUpOnPersonal(); }));
+    expectNoFall();
+}
+
+TEST_F(Channel, ThatFallsWithTheNetworkLeavesTheWishToWhoeverRunsWhenThatIsBack)
+{
+    ASSERT_TRUE(connect());
+    storePersonalConfig(appGroupZuriruConfig());
+    pass(31s, 1s);
+    service.troubles = {{.silent = true}};
+    APIClient::shared().clearAuthToken();
+    finish(AuthPreflight::prepare());
+    ASSERT_TRUE(isUpOnChannel());
+    setNetwork(false);
+    world.vpn.drop();
+    pass(20s, 1s);
+    EXPECT_EQ(DesiredState::get(), true);
+    EXPECT_TRUE(world.vpn.profiles().first().isOnDemandEnabled);
+    setNetwork(true);
+    EXPECT_TRUE(passUntil([&] { return isUpOnPersonal(); }, 20s));
+}
+
+TEST_F(Channel, CalledOffAfterItsFallItLeavesThePersonsTunnelAlone)
+{
+    ASSERT_TRUE(connect());
+    storePersonalConfig(appGroupZuriruConfig());
+    pass(31s, 1s);
+    service.troubles = {{.silent = true}};
+    const auto raising = start(controller.runConnect(30, true, {RestrictedRegionReason::subscriptionRecovery}));
+    ASSERT_TRUE(passUntil([&] { return isUpOnChannel(); }));
+    pass(3s);
+    world.vpn.drop();
+    ASSERT_TRUE(passUntil([&] { return isUpOnPersonal(); }, 10s));
+    ASSERT_FALSE(raising.isDone());
+    raising.cancel();
+    expectNoFall();
 }
 
 TEST_F(Channel, IsKnownByItsMarksAfterARestartThoughTheFileHasMovedOn)

@@ -8,6 +8,7 @@
 #include "TAVIONE/connection/channel/ServiceChannel.h"
 #include "TAVIONE/connection/entries/EntryChooser.h"
 #include "TAVIONE/connection/flow/ConnectFlow.h"
+#include "TAVIONE/connection/profile/TunnelProfile.h"
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/connection/restricted/RestrictedAreaBootstrap.h"
 
@@ -31,17 +32,21 @@ bool DisplacedTunnel::isStillWished() const
 
 Task<> DisplacedTunnel::bringBack() const
 {
-    // A change of the account has ended what the try raised, and the next one's tunnel is none of ours.
-    if (!isStillWished() || (user_ && lastSignedInUser() != user_))
-        co_return;
-    co_await RestrictedAreaBootstrap::lowerTunnel();
-    if (!wasThere_ || !isStillWished() || lastSignedInUser() != user_)
-        co_return;
     auto &manager = VPNManager::shared();
+    const bool isBack = manager.status.get() == VPNStatus::connected && !manager.isOnServiceChannel();
+    // A change of the account has ended what the try raised, and the next one's tunnel is none of ours.
+    if (isBack || !isStillWished() || (user_ && lastSignedInUser() != user_))
+        co_return;
+    // The lowering is a disconnect. Whoever has connected or switched off since sees to what follows.
+    const int lowered = manager.flow().connectGeneration() + 1;
+    co_await RestrictedAreaBootstrap::lowerTunnel();
+    if (!wasThere_ || !manager.flow().isUndisturbedSince(lowered) || lastSignedInUser() != user_)
+        co_return;
     // The recovery raises no channel again, and asks the person's own node how it is.
     co_await manager.channel().closeServiceChannel("raised_in_vain");
     manager.entries().node.noteApplied(appGroupZuriruConfig());
     manager.entries().pointAtChosenLocation();
+    manager.profile().onDemand.restoreDesiredStateAfterFailedSwitch();
     manager.recovery().drops.bringBack("The service channel was in vain — raising the person's own tunnel again");
 }
 
