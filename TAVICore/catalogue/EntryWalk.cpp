@@ -39,8 +39,10 @@ public:
         // That the direct way to an entry has failed says nothing against its relays.
         const double latest = known_.failedAt.value(entry.id);
         const double entryFailedAt = latest > known_.directFailed.value(entry.id) ? latest : 0;
+        // Where several entries have failed, it is the direct way that the network blocks, and not the next one's turn.
+        const bool isDirectBlocked = known_.directFailed.size() >= 3;
         for (const auto &relay : std::as_const(relays)) {
-            const int tier = isCurrent ? EntryWalk::PickedViaRu : EntryWalk::ViaRu;
+            const int tier = isCurrent || isDirectBlocked ? EntryWalk::PickedViaRu : EntryWalk::ViaRu;
             // Over a relay that has failed, the entries that have failed themselves still come last.
             add({.entry = entry, .address = relay.addr, .tier = tier, .relay = relay},
                 entryFailedAt + (known_.failedRelay.contains(relay.addr) ? known_.now : 0));

@@ -18,6 +18,13 @@ protected:
         entries.relays = {{1, hanging}, {2, good}};
         setOnline(true);
     }
+    void addSecondEntry(const QString &group)
+    {
+        auto second = service.catalogue.entryFor(group);
+        second.id += 20;
+        entries.entries << second;
+        entries.order << second.id;
+    }
     /// Brings the entries, and picks the location while off.
     void choose(const QString &group)
     {
@@ -55,10 +62,7 @@ protected:
 
 TEST_F(Relays, TheExtensionKeepsToTheRelayThatTheApplicationTries)
 {
-    auto second = service.catalogue.entryFor("us-nyc");
-    second.id = 20;
-    entries.entries << second;
-    entries.order << second.id;
+    addSecondEntry("us-nyc");
     for (const auto &entry : std::as_const(entries.entries))
         entries.directBlocked << entry.id;
     choose("us-nyc");
@@ -82,6 +86,19 @@ TEST_F(Relays, ANodeThatSoonDropsItsTunnelsIsLeftAlsoWhereARelayLeadsToIt)
     }
     EXPECT_EQ(shown(), VPNStatus::connected);
     EXPECT_NE(engine.node(), "de-fra.localhost");
+}
+
+TEST_F(Relays, BringATunnelBackWhereNoDirectOneRisesAnyMore)
+{
+    entries.relays.removeFirst();
+    for (const auto *group : {"nl-ams", "de-fra", "us-nyc"})
+        addSecondEntry(group);
+    ASSERT_TRUE(connect());
+    pass(40s, 1s);
+    engine.hangs = [this] { return !engine.setting("addresses").contains(good); };
+    world.vpn.drop(VPNError("ZuriruExt", -1, "Fell"));
+    pass(150s);
+    EXPECT_EQ(shown(), VPNStatus::connected);
 }
 
 TEST_F(Relays, LeadBackToALocationThatAnOutageHasLeftUntried)
