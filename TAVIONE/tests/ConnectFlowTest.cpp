@@ -19,6 +19,7 @@
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVIONE/connection/VPNManagerError.h"
 #include "TAVIONE/connection/config/PersonalConfig.h"
+#include "TAVIONE/connection/flow/TrustZuriruService.h"
 #include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 #include "TAVIONE/connection/location/UserGeoRefresher.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
@@ -241,6 +242,16 @@ TEST_F(ConnectFlowTest, AnOlderProfileIsGivenOurExtension)
     ASSERT_TRUE(connect());
     EXPECT_EQ(world.vpn.profiles().size(), 1);
     EXPECT_EQ(world.vpn.starts.last().profile.provider, BrandConfig::current().zuriruBundleID);
+}
+
+TEST_F(ConnectFlowTest, AStartThatFindsTheTunnelUpIsNoneToWaitForLater)
+{
+    ASSERT_TRUE(connect());
+    await(TrustZuriruService::shared().start(appGroupZuriruConfig(), {}));
+    switchInWidget(false);
+    pass(5s);
+    vpn().disconnect(false);
+    EXPECT_EQ(status(), VPNStatus::disconnected);
 }
 
 TEST_F(ConnectFlowTest, WithoutEntriesALocationHoldsForTheConnectsAfterItsOwn)

@@ -67,8 +67,11 @@ Task<> VpnManager::start(ProfileDocument document)
     hasStarted_ = true;
     // Options, even empty ones, tell the extension that the start is the application's.
     co_await connection_->start(TunnelOptions(std::in_place));
+    if (!isActive(connection_->status))
+        co_return;
     // A tunnel that somebody else has just raised is kept, and doesn't begin anew.
-    if (isActive(connection_->status) && !std::exchange(isFollowing_, true))
+    hasStarted_ = false;
+    if (!std::exchange(isFollowing_, true))
         report_(stateOf(connection_->status));
 }
 
