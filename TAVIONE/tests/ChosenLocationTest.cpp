@@ -341,6 +341,23 @@ TEST_F(ChosenLocation, IsNotJudgedByACheckThatTheComputerSleptThrough)
     expectNothingElseTriedOrBlamed("us-nyc");
 }
 
+TEST_F(ChosenLocation, DoesNotPayForTheShortTunnelsOfAnother)
+{
+    // On-demand would raise them before the application does.
+    vpn().setAutoReconnectEnabled(false);
+    ASSERT_TRUE(connect());
+    pass(5s);
+    world.vpn.drop();
+    pass(5s);
+    world.vpn.drop();
+    pass(1s);
+    pick("de-fra");
+    pass(10s);
+    ASSERT_EQ(raised.last(), "de-fra");
+    world.vpn.drop();
+    expectToRestOn("de-fra");
+}
+
 TEST_F(ChosenLocation, APickTakesBackItsOwnFailures)
 {
     ASSERT_TRUE(connect());

@@ -44,6 +44,9 @@ void DropRecovery::reset()
 
 void DropRecovery::tunnelCameUp()
 {
+    const auto entry = manager_.entries().runningEntryId();
+    if (std::exchange(latestEntry_, entry) != entry)
+        shortTunnels_ = 0;
     // One that the engine has mended within is the same tunnel.
     if (!hasStood_ && (isInProgress_ || shortTunnels_ == 0))
         ++shortTunnels_;

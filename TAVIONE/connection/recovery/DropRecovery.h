@@ -58,6 +58,7 @@ private:
     int attempts_ = 0;
     /// The tunnels in a row that came up at one entry but haven't stood.
     int shortTunnels_ = 0;
+    std::optional<qint64> latestEntry_;
     /// The entries that were left for those, each with the number of the relay that led there, or 0.
     QSet<std::pair<qint64, qint64>> leftWays_;
     /// All attempts have failed; resume() makes them anew.
