@@ -28,8 +28,10 @@ void requireRoom()
 {
     // What is there already would not be written.
     const auto probe = QUuid::createUuid().toRfc4122();
-    if (Keychain::shared().save(SharedAuthKeychain::commonItem("probe"), probe) != KeychainStatus::Done)
+    const auto item = SharedAuthKeychain::commonItem("probe");
+    if (Keychain::shared().save(item, probe) != KeychainStatus::Done)
         throw KeychainRefused(KeychainStatus::Done);
+    Keychain::shared().remove(item);
 }
 
 /// Asks with a token that is not stored yet.

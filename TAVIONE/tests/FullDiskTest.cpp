@@ -6,6 +6,7 @@
 #include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVIONE/bypass/BypassSettingsManager.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/signin/SignOut.h"
@@ -121,6 +122,7 @@ TEST_F(FullDiskTest, NothingIsSentForASessionThatCantBeKept)
     fillDisk(false);
     enterAsAnn();
     EXPECT_EQ(user(), "ann@example.org");
+    EXPECT_EQ(keychain.read(SharedAuthKeychain::commonItem("probe")).status, KeychainStatus::NotFound);
 }
 
 TEST_F(FullDiskTest, ADiskThatFillsInTheMiddleOfASignInMixesNobody)
