@@ -67,7 +67,11 @@ class AccountStory : public AccountStage, public StoryTeller {
 protected:
     void begin()
     {
-        service.answered = [this] { isAsked_ = true; };
+        service.answered = [this] {
+            isAsked_ = true;
+            for (const auto &account : accounts())
+                savedNames_ << account.profile.name.value_or("");
+        };
         elsewhere("ann");
         service.accounts.link(elsewhere("bob"), Accounts::google, googleOf("bob"));
         start();
@@ -650,8 +654,7 @@ private:
         auto &account = MacAccountModel::shared();
         if (!newName_.isEmpty() && !account.isSavingProfile) {
             if (account.name() == newName_)
-                promise(accountOf(token_) && accountOf(token_)->profile.name == newName_,
-                        "4: the name is said to be saved");
+                promise(savedNames_.contains(newName_), "4: the name is said to be saved");
             newName_.clear();
         }
     }
@@ -752,6 +755,8 @@ private:
     std::pair<qint64, qint64> joiningByCode_;
     QRCodeScannerModel::Phase phase_ = QRCodeScannerModel::Input;
     QString newName_;
+    /// The names that the service has taken.
+    QSet<QString> savedNames_;
     std::unique_ptr<Doors> doors_;
     std::unique_ptr<Pages> pages_;
 };
