@@ -128,8 +128,8 @@ TEST_F(FullDiskTest, NothingIsSentForASessionThatCantBeKept)
 TEST_F(FullDiskTest, ADiskThatFillsInTheMiddleOfASignInMixesNobody)
 {
     begin();
-    // A sign-in writes two probes, the token, and the account's number and name.
-    for (const int room : {2, 3, 4}) {
+    // A sign-in writes and removes two probes, then writes the token, and the account's number and name.
+    for (const int room : {4, 5, 6}) {
         signOut(true);
         pass(6s);
         outcome(doors::asGuest());
