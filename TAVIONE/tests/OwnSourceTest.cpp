@@ -130,6 +130,17 @@ TEST_P(OwnSource, APickLeavesItWithTheVPNOnOrOff)
     expectToHaveLeftItFor("us-nyc");
 }
 
+TEST_P(OwnSource, APickLeavesItAlsoWhileNewRulesAreOnTheirWay)
+{
+    connectWithIt();
+    auto &protection = DNSProtectionModel::shared();
+    protection.load();
+    pass(1s);
+    protection.toggle(DNSProtectionCategory::trackers, !protection.isOn(DNSProtectionCategory::trackers));
+    VPNLocationModel().choose("us-nyc");
+    expectToHaveLeftItFor("us-nyc");
+}
+
 TEST_P(OwnSource, APickThatIsTakenBackReturnsToIt)
 {
     connectWithIt();

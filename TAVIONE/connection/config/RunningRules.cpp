@@ -16,6 +16,7 @@
 #include "TAVIONE/connection/channel/ServiceChannel.h"
 #include "TAVIONE/connection/config/PersonalConfig.h"
 #include "TAVIONE/connection/flow/ConnectFlow.h"
+#include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
 
 static constexpr auto tunnelRulesKey = "runningTunnelRules";
@@ -71,6 +72,8 @@ bool RunningRules::runsOnOldResolvers() const
 
 Task<> RunningRules::startIsOver() const
 {
+    // A tunnel that a pick is moving takes the rules along, and a reconnect would call the move off.
+    while (LocationSwitchCoordinator::shared().movesTunnel() && co_await sleep(0.25s)) {}
     const auto isOver = [](const VPNStatus &status) { return status != VPNStatus::connecting; };
     while (!isOver(manager_.status) && co_await until(manager_.status, isOver)) {}
 }

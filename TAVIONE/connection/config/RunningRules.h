@@ -12,7 +12,8 @@ public:
 
     /// Whether the stored protection or bypass list is not the one that the tunnel started with.
     bool runsOnOldRules() const;
-    /// Waits while a tunnel is on its way up: it may have read the old rules, and can't be reconnected yet.
+    /// Waits while a pick moves the tunnel, or one is on its way up: it may have read the old rules, and can't be
+    /// reconnected yet.
     Task<> startIsOver() const;
     /// Takes in changed DNS servers or rules, with a reconnect if the tunnel is up. Before that it awaits the
     /// `requests` that the tunnel's fall would cut. False when it failed.
