@@ -25,6 +25,14 @@ public:
         const QSet<qint64> drained(block.relayDrain.begin(), block.relayDrain.end());
         for (const auto &relay : std::as_const(relays))
             (drained.contains(relay.id) ? draining_ : relays_) << relay;
+
+        QSet<QString> left;
+        for (const auto &entry : block.entries) {
+            if (known.directFailed.contains(entry.id))
+                left << entry.group.value_or("").toLower();
+        }
+        if (known.directFailed.size() >= 3 && left.size() > 1)
+            directBlockedAt_ = std::ranges::max(known.directFailed);
     }
 
     /// Says whether there was any.
@@ -39,10 +47,8 @@ public:
         // That the direct way to an entry has failed says nothing against its relays.
         const double latest = known_.failedAt.value(entry.id);
         const double entryFailedAt = latest > known_.directFailed.value(entry.id) ? latest : 0;
-        // Where several entries have failed, it is the direct way that the network blocks, and not the next one's turn.
-        const bool isDirectBlocked = known_.directFailed.size() >= 3;
         for (const auto &relay : std::as_const(relays)) {
-            const int tier = isCurrent || isDirectBlocked ? EntryWalk::PickedViaRu : EntryWalk::ViaRu;
+            const int tier = isCurrent ? EntryWalk::PickedViaRu : EntryWalk::ViaRu;
             // Over a relay that has failed, the entries that have failed themselves still come last.
             add({.entry = entry, .address = relay.addr, .tier = tier, .relay = relay},
                 entryFailedAt + (known_.failedRelay.contains(relay.addr) ? known_.now : 0));
@@ -53,13 +59,14 @@ public:
     void addDirect(const VPNEntry &entry, bool isCurrent)
     {
         const bool speaksH3 = block_.speaksH3(entry.id) && !known_.failedH3.contains(entry.id);
+        const double failedAt = std::max(known_.failedAt.value(entry.id), isCurrent ? 0 : directBlockedAt_);
         for (const auto &address : entry.literalAddresses()) {
             EntryWalk::Step step{
                 .entry = entry, .address = address, .tier = isCurrent ? EntryWalk::Picked : EntryWalk::Others};
-            add(step, known_.failedAt.value(entry.id));
+            add(step, failedAt);
             step.h3 = true;
             if (speaksH3)
-                add(std::move(step), known_.failedAt.value(entry.id));
+                add(std::move(step), failedAt);
         }
     }
 
@@ -111,6 +118,9 @@ private:
     const VPNEntriesBlock &block_;
     const EntryWalk::Circumstances &known_;
     QList<VPNRelay> relays_, draining_;
+    /// Where three entries have failed directly, and not all in one place, the network blocks that way. It counts as
+    /// failed then for the entries of other locations too.
+    double directBlockedAt_ = 0;
     QSet<QString> remembered_;
     std::vector<Found> found_;
 };
