@@ -333,6 +333,27 @@ TEST_F(Channel, TriedInVainGivesThePersonsOwnTunnelBackUnlessTheySwitchedOff)
     }
 }
 
+TEST_F(Channel, TriedInVainRaisesNothingForWhoHasJustSwitchedOff)
+{
+    ASSERT_TRUE(connect());
+    storePersonalConfig(appGroupZuriruConfig());
+    service.troubles = {{.silent = true}};
+    world.vpn.onStart = [this, rise = world.vpn.onStart](TestVPN::Start start) -> Task<> {
+        world.vpn.holdsStarts = isServiceAccountConfig(start.profile.configuration["config"]);
+        co_await rise(start);
+    };
+    world.vpn.holdsStops = true;
+    vpn().disconnect(true);
+    ASSERT_EQ(status(), VPNStatus::disconnecting);
+    const auto seeking = start(RestrictedAreaBootstrap::raiseServiceChannel(10s));
+    pass(0.5s);
+    world.vpn.holdsStops = false;
+    world.vpn.finishStop();
+    ASSERT_TRUE(passUntil([&] { return seeking.isDone(); }));
+    pass(20s);
+    expectNothingLeft();
+}
+
 TEST_F(Channel, TriedInVainGoesOnWithAConnectThatWasOnItsWay)
 {
     ASSERT_TRUE(connect());

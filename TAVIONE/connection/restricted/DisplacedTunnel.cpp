@@ -12,12 +12,13 @@
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/connection/restricted/RestrictedAreaBootstrap.h"
 
-/// One that is on its way counts too. A service channel that is up from an earlier try stands for the person's tunnel,
-/// if they have a configuration.
+/// One that is on its way counts too, but none that is on its way down after a switch-off. A service channel that is up
+/// from an earlier try stands for the person's tunnel, if they have a configuration.
 static bool hasOwnTunnel()
 {
     const auto &manager = VPNManager::shared();
-    return !manager.recovery().isIdle() && (!manager.isOnServiceChannel() || manager.channel().personalConfig());
+    return !manager.isSwitchedOff() && !manager.recovery().isIdle()
+        && (!manager.isOnServiceChannel() || manager.channel().personalConfig());
 }
 
 DisplacedTunnel::DisplacedTunnel()
