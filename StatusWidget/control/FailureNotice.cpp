@@ -31,17 +31,17 @@ Task<> FailureNotice::show()
     Texts::shared().language = widgetLanguageCode();
     // Some desktops show it.
     QCoreApplication::setApplicationName(Program::shared().name);
-    const Promise<> isOver;
-    const auto tunnels = VPNClient::shared().observeStatus([isOver](const QString &, TunnelStatus status) {
+    const Promise<bool> isUntrue;
+    const auto tunnels = VPNClient::shared().observeStatus([isUntrue](const QString &, TunnelStatus status) {
         if (isActive(status))
-            isOver.finish();
+            isUntrue.finish(true);
     });
-    const auto end = Clock::shared().after(lifetime, [isOver] { isOver.finish(); });
+    const auto end = Clock::shared().after(lifetime, [isUntrue] { isUntrue.finish(false); });
     QDBusConnection::sessionBus().connect({}, "/org/freedesktop/DBus/Local", "org.freedesktop.DBus.Local",
                                           "Disconnected", qApp, SLOT(quit()));
     const auto id = "vpn_connect_failed";
     co_await Notifications::shared().show(
         {id, localized("bg_reconnect_failed_title"), localized("bg_reconnect_failed_body")});
-    co_await isOver;
-    co_await Notifications::shared().withdraw(id);
+    if (co_await isUntrue)
+        co_await Notifications::shared().withdraw(id);
 }

@@ -149,10 +149,15 @@ TEST_F(Widget, SwitchSaysWhenTheTunnelDoesNotRise)
     world.vpn.failingCalls = {{"loadAll", VPNError(VPNError::serviceUnavailable, "Gone")}};
     EXPECT_FALSE(await(TunnelSwitch::setAndWait(true)));
     world.vpn.failingCalls.clear();
+    const auto &notifications = TestNotifications::shared();
+    const auto oldNotice = start(FailureNotice::show());
+    settle();
+    world.clock.advance(2h);
+    settle();
+    ASSERT_TRUE(oldNotice.isDone());
     const auto notice = start(FailureNotice::show());
     settle();
-    const auto &notifications = TestNotifications::shared();
-    ASSERT_EQ(notifications.shown.size(), 1);
+    ASSERT_EQ(notifications.shown.size(), 2);
     EXPECT_EQ(notifications.withdrawn, QStringList());
     EXPECT_TRUE(await(TunnelSwitch::setAndWait(true)));
     EXPECT_EQ(notifications.withdrawn, QStringList{notifications.shown[0].id}) << "the VPN is on";

@@ -6,6 +6,7 @@
 #include "TAVIONE/notifications/NotificationManager.h"
 
 static constexpr auto offId = "vpn_bg_reconnect_failed";
+static constexpr auto restrictedId = "vpn_network_restricted";
 
 static void notify(const Notification &notification)
 {
@@ -21,7 +22,7 @@ static void notify(const Notification &notification)
 
 void VPNEventNotifier::notifyRestrictedNetwork()
 {
-    notify({"vpn_network_restricted", localized("problem_connection_title"), localized("problem_connection_tip1")});
+    notify({restrictedId, localized("problem_connection_title"), localized("problem_connection_tip1")});
 }
 
 void VPNEventNotifier::notifyBackgroundReconnectFailed()
@@ -41,5 +42,6 @@ void VPNEventNotifier::notifyChoiceMissed(const QString &text)
 
 void VPNEventNotifier::tunnelIsUp()
 {
-    start(Notifications::shared().withdraw(offId));
+    for (const auto *id : {offId, restrictedId})
+        start(Notifications::shared().withdraw(id));
 }

@@ -63,7 +63,8 @@ TEST_F(LaunchTest, AnAutoConnectThatIsGivenUpNotifies)
     EXPECT_EQ(TestNotifications::shared().withdrawn, QStringList());
     world.vpn.failingStarts.clear();
     ASSERT_TRUE(connect());
-    EXPECT_EQ(TestNotifications::shared().withdrawn, QStringList{"vpn_bg_reconnect_failed"}) << "the VPN is on";
+    EXPECT_EQ(TestNotifications::shared().withdrawn, QStringList({"vpn_bg_reconnect_failed", "vpn_network_restricted"}))
+        << "the VPN is on";
 }
 
 TEST_F(LaunchTest, AsDoesOneThatEndsAtTheDeviceLimit)
