@@ -268,7 +268,7 @@ void VPNManager::appDidBecomeActive()
     AppLogger::vpn.info("App became active — tunnel status: %s, our status: %s", textOf(tunnel), status->displayText());
     // What we are doing ourselves wins over a tunnel that has not followed yet.
     if (status.get() == VPNStatus::disconnecting || isSwitchingOff() || flow_->isConnectInFlight()
-        || recovery_->drops.isAutoReconnectInProgress())
+        || recovery_->drops.isAutoReconnectInProgress)
         return;
     if (!isActive(tunnel))
         recovery_->drops.resume("App became active, was connected but now disconnected — auto-reconnecting");

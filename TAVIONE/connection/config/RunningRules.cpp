@@ -114,9 +114,11 @@ Task<bool> RunningRules::reconnectForProtectionChange(Task<> requests)
 Task<bool> RunningRules::reconnect()
 {
     const bool isStarted = co_await manager_.flow().reconnect("protection_change");
-    const auto &drops = manager_.recovery().drops;
-    while ((manager_.displayStatus() == VPNStatus::connecting || drops.isAutoReconnectInProgress())
-           && co_await sleep(0.25s)) {}
+    const auto &isRecovering = manager_.recovery().drops.isAutoReconnectInProgress;
+    const auto isDecided = [](const VPNStatus &shown) { return shown != VPNStatus::connecting; };
+    while ((manager_.displayStatus() == VPNStatus::connecting || isRecovering)
+           && co_await until(manager_.effectiveStatus, isDecided)
+           && co_await until(isRecovering, std::logical_not<>())) {}
     co_return isStarted;
 }
 

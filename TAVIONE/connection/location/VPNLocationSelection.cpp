@@ -21,8 +21,8 @@
 static constexpr auto selectedKey = "vpn_selected_group";
 static constexpr auto explicitKey = "vpn_selected_group_explicit";
 static constexpr auto pickAtKey = "vpn_last_explicit_pick_at";
-/// Present from a pick on until the service has taken it.
 static constexpr auto closedKey = "vpn_selected_group_closed";
+/// Present from a pick on until the service has taken it.
 static constexpr auto untoldKey = "vpn_selected_group_untold";
 
 static bool isExplicit()

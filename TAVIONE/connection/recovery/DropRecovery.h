@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/tasks/TaskOwner.h"
+#include "Platform/values/Published.h"
 
 class VPNManager;
 struct VPNEndpoint;
@@ -15,7 +16,7 @@ public:
     /// otherwise TunnelRecovery does.
     bool wasConnected = false;
     /// An attempt is under way, or a look at the node.
-    bool isAutoReconnectInProgress() const { return isInProgress_; }
+    const Published<bool> &isAutoReconnectInProgress = isInProgress_;
 
     /// Starts recovering from a drop, or lets a running attempt carry on. Set the status to disconnected first.
     void handleUnexpectedDisconnect();
@@ -53,7 +54,7 @@ private:
     VPNManager &manager_;
     /// The tunnel that is up has stood, or did until it fell.
     bool hasStood_ = false;
-    bool isInProgress_ = false;
+    Published<bool> isInProgress_;
     /// The attempts since a tunnel has stood, or since an entry was left that only brought short ones.
     int attempts_ = 0;
     /// The tunnels in a row that came up at one entry but haven't stood.

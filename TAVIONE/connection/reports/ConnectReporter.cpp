@@ -94,7 +94,7 @@ void ConnectReporter::finishConnectSeries(const QString &result, const std::opti
 
 QString ConnectReporter::connectTrigger() const
 {
-    return manager_.recovery().drops.isAutoReconnectInProgress() ? "reconnect" : manager_.flow().connectTriggerHint;
+    return manager_.recovery().drops.isAutoReconnectInProgress ? "reconnect" : manager_.flow().connectTriggerHint;
 }
 
 /// Adds what is known of the entry that the latest start took.

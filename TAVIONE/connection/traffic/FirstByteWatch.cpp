@@ -25,7 +25,7 @@ struct FirstByteWatch::Watch {
 
 ConnectReporter::Result FirstByteWatch::resultFor(VPNManager &manager, std::optional<double> since)
 {
-    const bool isOurs = since || manager.recovery().drops.isAutoReconnectInProgress();
+    const bool isOurs = since || manager.recovery().drops.isAutoReconnectInProgress;
     return {.host = AppliedNode::host(),
             .seconds = Clock::shared().ageOf(since).value_or(0s),
             .trigger = isOurs ? manager.reporter().connectTrigger() : "reestablish"};

@@ -50,7 +50,7 @@ void PingProbe::giveUpTunnel()
 {
     AppLogger::vpn.error("Zuriru reports connected but data plane is dead — triggering reconnect");
     auto &drops = manager_.recovery().drops;
-    if (drops.isAutoReconnectInProgress() || manager_.isManualDisconnect)
+    if (drops.isAutoReconnectInProgress || manager_.isManualDisconnect)
         return;
     // A tunnel that rises counts as recovered, and these never live long enough for the extension's own verdict.
     if (++muteTunnels_ > ClientPolicy::count("livenessRebuildsMax") && !manager_.isOnServiceChannel()) {
