@@ -542,7 +542,7 @@ private:
             ASSERT_TRUE(!isOn || isOnFriends_ || engine.node() == nodeOf(*pick_))
                 << "B: the tunnel is at " << qPrintable(engine.node());
         } else if (pick_ && isOn && !isOnFriends_ && !locations.explicitSelection()
-                   && engine.node() != nodeOf(*pick_)) {
+                   && VPNLocationService::closedChoice() != pick_) {
             ASSERT_TRUE(wasTold(service.catalogue.location(*pick_).city)) << "B: the choice is dropped without a word";
         }
 
