@@ -70,6 +70,7 @@ TaskOwner::Started<bool> forgetAccountData()
 
 void AccountArrival::fetchAccountData()
 {
+    fetchingAgain_ = Clock::shared().after(1min, [this] { fetchWhatIsMissing(); });
     constexpr auto longestWait = 3s;
     const QList<Task<>> fetches{BypassSettingsManager::shared().refresh(), DNSProtectionModel::shared().loadAnew()};
     VPNManager::shared().config().accountArrival = tasks_.start([=]() -> Task<> {
@@ -112,10 +113,8 @@ AccountArrival::AccountArrival()
 {
     observations_.push_back(CurrentAccount::shared().state.observe(
         [this](const auto &) {
-            if (!CurrentAccount::shared().isSignedIn())
-                return;
-            fetchAccountData();
-            fetchingAgain_ = Clock::shared().after(1min, [this] { fetchWhatIsMissing(); });
+            if (CurrentAccount::shared().isSignedIn())
+                fetchAccountData();
         },
         Published<CurrentAccount::State>::SkipFirst));
     observations_.push_back(VPNManager::shared().status.observe(

@@ -221,6 +221,24 @@ TEST_F(Arrival, WhatTheTunnelDoesNotBringAtFirstIsAskedForUntilItComes)
     }
 }
 
+TEST_F(Arrival, AsItIsByTheNextRunThatFindsTheTunnelUp)
+{
+    begin();
+    furnish("ann");
+    for (const auto *path : {settingsPath, protectionPath}) {
+        service.troubles = {{.path = path, .status = 500}};
+        changeTo("ann");
+        ASSERT_TRUE(connect());
+        application.reset();
+        launch();
+        pass(20s);
+        service.troubles.clear();
+        pass(70s);
+        ASSERT_EQ(starts.size(), 2);
+        expectRulesOf("ann", starts.last());
+    }
+}
+
 TEST_F(Arrival, WhatHangsOutsideTheTunnelComesThroughItAtOnce)
 {
     begin();
