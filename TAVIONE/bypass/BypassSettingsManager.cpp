@@ -8,6 +8,7 @@
 #include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/account/CompleteSignIn.h"
 #include "TAVICore/api/APIClient.h"
+#include "TAVICore/api/APIError.h"
 #include "TAVICore/api/UserFacingError.h"
 #include "TAVICore/connection/BypassAPI.h"
 #include "TAVICore/log/AppLogger.h"
@@ -220,12 +221,19 @@ void BypassSettingsManager::sendLast(const QString &token)
     pushes_.endAll();
     leaver_ = accountId();
     farewell_ = tasks_.start([settings = settings_, token, leaver = lastSignedInUser()]() -> Task<> {
-        try {
-            const auto profile = co_await api::fetchProfile(token);
-            if (profile.id == leaver.value_or(profile.id))
-                co_await api::saveBypassSettings(settings, token);
-        } catch (const std::exception &error) {
-            AppLogger::vpn.error("BypassSettingsManager: the last change is lost with the sign-out: %s", error.what());
+        // The tunnel ends with the session, and cuts off what is under way through it.
+        for (int attempts = 3; attempts > 0; --attempts) {
+            try {
+                const auto profile = co_await api::fetchProfile(token);
+                if (profile.id == leaver.value_or(profile.id))
+                    co_await api::saveBypassSettings(settings, token);
+                co_return;
+            } catch (const APIError &error) {
+                AppLogger::vpn.error("BypassSettingsManager: the last change is not sent: %s", error.what());
+                if (const auto cause = error.underlyingURLError();
+                    !cause || cause->code != URLError::NetworkConnectionLost)
+                    co_return;
+            }
         }
     });
 }
@@ -254,6 +262,9 @@ Task<> BypassSettingsManager::push()
             Q_EMIT changed();
         } catch (const std::exception &error) {
             AppLogger::vpn.error("BypassSettingsManager: push failed (local saved): %s", error.what());
+            // A sign-in has cut it off, and may be the same person's.
+            if (!asked.isCurrent())
+                sent.reset();
         }
     }
 }

@@ -42,8 +42,9 @@ public:
     void startNewAccount();
     /// Sends what the service has not taken yet, in place of a request that may hang outside of the tunnel.
     void sendAnew();
-    /// Does the same in the name of somebody who is signing out. Nobody needs to wait.
+    /// Does the same in the name of somebody who is signing out. Nobody needs to wait, but for the program's end.
     void sendLast(const QString &token);
+    Task<> sendingLast() const { return farewell_; }
     /// Drops the settings at a sign-out or a change of account. The catalogue stays, and so does the mark that the
     /// account has switched everything off here.
     void forget();

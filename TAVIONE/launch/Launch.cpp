@@ -22,6 +22,7 @@
 #include "TAVICore/language/LocalizationManager.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/usage/TrafficLedger.h"
+#include "TAVIONE/bypass/BypassSettingsManager.h"
 #include "TAVIONE/connection/AutoConnect.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/config/BackgroundRefresh.h"
@@ -226,6 +227,11 @@ Task<> Launch::willTerminate()
             co_await withTimeout<void>(2s, VPNManager::shared().standDownVPN("autoconnect_off_at_terminate"));
     } catch (const TimedOut &) {
         AppLogger::vpn.error("The VPN service did not answer in time: on-demand may still be armed");
+    }
+    try {
+        co_await withTimeout(2s, BypassSettingsManager::shared().sendingLast());
+    } catch (const TimedOut &) {
+        AppLogger::vpn.error("The last bypass change may not have reached the service");
     }
     VPNWidgetSnapshotWriter::shared().uninstall();
     Q_EMIT ended();

@@ -1,5 +1,6 @@
 // What a tunnel starts with after a sign-in, and what a sign-out leaves, in the application as it is launched.
 
+#include "Platform/desktop/Quitting.h"
 #include "Platform/testing/FullDisk.h"
 #include "TAVICore/account/AccountMergeAPI.h"
 #include "TAVICore/account/AccountMessages.h"
@@ -333,6 +334,46 @@ TEST_F(Arrival, WhoSignsOutLeavesTheLastBypassChangesAtTheService)
     signOut(true);
     pass(5s);
     EXPECT_EQ(service.asked(settingsPath), asked);
+}
+
+TEST_F(Arrival, TheLastBypassChangesArriveThoughTheTunnelEndsOrThePersonQuits)
+{
+    begin();
+    furnish("ann");
+    changeTo("ann");
+    service.troubles = {{.delay = 0.5}};
+    bypass().addDomain("first.example");
+    signOut();
+    pass(0.3s);
+    world.network.sources = {QHostAddress("10.8.0.2")};
+    pass(5s);
+    const QStringList all{"ann-direct.example", "first.example", "second.example"};
+    EXPECT_EQ(domainsOf("ann"), all.mid(0, 2));
+
+    changeTo("ann");
+    pass(5s);
+    bypass().addDomain("second.example");
+    signOut();
+    bool hasEnded = false;
+    QObject::connect(&*application, &Launch::ended, [&] { hasEnded = true; });
+    Quitting::shared().request();
+    ASSERT_TRUE(passUntil([&] { return hasEnded; }));
+    EXPECT_EQ(domainsOf("ann"), all);
+}
+
+TEST_F(Arrival, ABypassChangeIsSentThoughTheSamePersonSignsInAnew)
+{
+    begin();
+    furnish("ann");
+    changeTo("ann");
+    pass(5s);
+    service.troubles = {{.path = "/user/profile", .delay = 3}};
+    bypass().addDomain("new.example");
+    pass(0.1s);
+    outcome(doors::withPassword("ann@example.org", "secret"));
+    pass(15s);
+    const QStringList both{"ann-direct.example", "new.example"};
+    EXPECT_EQ(domainsOf("ann"), both);
 }
 
 TEST_F(Arrival, NobodyWaitsForTheLastBypassChangesOfAnother)
