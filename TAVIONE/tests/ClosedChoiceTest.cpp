@@ -32,10 +32,10 @@ protected:
         ASSERT_TRUE(passUntil([&] { return vpn.displayStatus() == VPNStatus::connected; }));
         pass(3s);
     }
-    void closeTheChosenOne()
+    void offer(const QString &group, bool isOpen)
     {
-        auto &offered = *std::ranges::find(service.catalogue.locations, "us-nyc", &VPNLocation::group);
-        offered.isSelectable = false;
+        auto &offered = *std::ranges::find(service.catalogue.locations, group, &VPNLocation::group);
+        offered.isSelectable = isOpen;
         offered.unselectableReason = "maintenance";
         outcome(VPNLocationService::shared().loadLocations());
         pass(1s);
@@ -64,7 +64,10 @@ TEST_F(ClosedChoice, IsToldOnceAsSoonAsATunnelIsUpElsewhere)
 {
     VPNLocationService::shared().recordSelection("us-nyc");
     pass(20s);
-    closeTheChosenOne();
+    offer("us-nyc", false);
+    // So does, for a while, the one that has taken its place.
+    offer("nl-ams", false);
+    offer("nl-ams", true);
     relaunch();
     EXPECT_EQ(told(), QStringList());
     connectInThisRun();
@@ -83,6 +86,6 @@ TEST_F(ClosedChoice, IsToldAtOnceBesideATunnelElsewhere)
     connectInThisRun();
     VPNLocationService::shared().recordSelection("us-nyc");
     pass(20s);
-    closeTheChosenOne();
+    offer("us-nyc", false);
     expectWord();
 }

@@ -116,9 +116,8 @@ Task<bool> RunningRules::reconnect()
     const bool isStarted = co_await manager_.flow().reconnect("protection_change");
     const auto &isRecovering = manager_.recovery().drops.isAutoReconnectInProgress;
     const auto isDecided = [](const VPNStatus &shown) { return shown != VPNStatus::connecting; };
-    while ((manager_.displayStatus() == VPNStatus::connecting || isRecovering)
-           && co_await until(manager_.effectiveStatus, isDecided)
-           && co_await until(isRecovering, std::logical_not<>())) {}
+    while (co_await until(manager_.effectiveStatus, isDecided) && co_await until(isRecovering, std::logical_not<>())
+           && (!isDecided(manager_.effectiveStatus) || isRecovering)) {}
     co_return isStarted;
 }
 

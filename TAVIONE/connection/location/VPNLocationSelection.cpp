@@ -300,7 +300,8 @@ void VPNLocationService::sanitizeSelection()
 /// The person is told as soon as a tunnel is up elsewhere, unless the choice was not their own.
 void VPNLocationService::leaveClosedChoice(const Group &next)
 {
-    const auto closed = explicitSelection();
+    // One that took the place of a closed choice may close too.
+    const auto closed = isExplicit() ? selectedGroup_.get() : closedChoice();
     choose({.group = next, .pickAt = lastExplicitPickAt_});
     noteClosedChoice(closed);
     if (const auto &vpn = VPNManager::shared(); vpn.status.get() == VPNStatus::connected && !vpn.isCheckingTraffic())
