@@ -176,7 +176,8 @@ void Launch::watchNotices()
         for (const auto *key :
              {"no_internet", "foreign_vpn", "account_change", "sysext_required", "connect_failed", "connection_lost"})
             MacFeedbackCenter::shared().withdraw(key);
-        VPNEventNotifier::tunnelIsUp();
+        if (!VPNManager::shared().isOnServiceChannel())
+            VPNEventNotifier::tunnelIsUp();
         // The VPN service may have come after the launch asked for it.
         if (auto &extension = SystemExtensionManager::shared(); !extension.isInstalled)
             tasks_.start(extension.activateExtension());

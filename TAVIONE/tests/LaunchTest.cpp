@@ -13,6 +13,7 @@
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/bypass/BypassSettingsManager.h"
 #include "TAVIONE/connection/AutoConnect.h"
+#include "TAVIONE/connection/restricted/RestrictedAreaBootstrap.h"
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/launch/DeepLinkRouter.h"
 #include "TAVIONE/launch/Leftovers.h"
@@ -58,10 +59,13 @@ protected:
 
 TEST_F(LaunchTest, AnAutoConnectThatIsGivenUpNotifies)
 {
+    service.lendServiceAccount();
     world.vpn.failingStarts.fill(VPNError(VPNError::connectionFailed, "Refused"), 100);
     expectFailedAutoConnect();
-    EXPECT_EQ(TestNotifications::shared().withdrawn, QStringList());
     world.vpn.failingStarts.clear();
+    EXPECT_TRUE(outcome(RestrictedAreaBootstrap::raiseServiceChannel(10s)));
+    pass(1s);
+    EXPECT_EQ(TestNotifications::shared().withdrawn, QStringList()) << "only the service's channel is on";
     ASSERT_TRUE(connect());
     EXPECT_EQ(TestNotifications::shared().withdrawn, QStringList({"vpn_bg_reconnect_failed", "vpn_network_restricted"}))
         << "the VPN is on";
