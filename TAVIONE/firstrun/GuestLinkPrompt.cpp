@@ -26,6 +26,14 @@ static bool isDue()
         && Clock::shared().ageOf(Defaults::standard().get<double>(shownKey)).value_or(interval) >= interval;
 }
 
+/// The account may have been joined with one that is safe on another device, or linked by a request whose answer was
+/// lost.
+static void closeIfSafe()
+{
+    if (AuthIdentityCache::hasLinkedIdentity())
+        MacWindowManager::shared().close(MacWindowManager::GuestLinkPrompt);
+}
+
 GuestLinkPrompt &GuestLinkPrompt::shared()
 {
     return World::shared<GuestLinkPrompt>();
@@ -40,17 +48,13 @@ GuestLinkPrompt::GuestLinkPrompt()
     // In a later turn: the panel may be giving way to one of the windows that come first.
     connect(&MacWindowManager::shared(), &MacWindowManager::panelClosed, this, goOn, Qt::QueuedConnection);
     connect(&FirstRunCoordinator::shared(), &FirstRunCoordinator::decided, this, goOn, Qt::QueuedConnection);
-    // The account may be joined with one that is safe on another device.
-    account_ = CurrentAccount::shared().state.observe(
-        [](const auto &) {
-            if (AuthIdentityCache::hasLinkedIdentity())
-                MacWindowManager::shared().close(MacWindowManager::GuestLinkPrompt);
-        },
-        Published<CurrentAccount::State>::SkipFirst);
+    account_ = CurrentAccount::shared().state.observe([](const auto &) { closeIfSafe(); },
+                                                      Published<CurrentAccount::State>::SkipFirst);
 }
 
 void GuestLinkPrompt::maybeShow(const QString &reason)
 {
+    closeIfSafe();
     if (!isDue())
         return;
     if (!FirstRunCoordinator::shared().hasLaunchDecided() || FirstRunCoordinator::shared().isUnseen()

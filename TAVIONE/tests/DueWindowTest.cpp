@@ -1,7 +1,9 @@
 // Which window is due when a silent sign-in fails, and when a guest is asked to link, in real windows.
 
+#include "TAVICore/account/AccountAPI.h"
 #include "TAVICore/account/AccountCaches.h"
 #include "TAVICore/account/UserProfile.h"
+#include "TAVICore/api/APIError.h"
 #include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVIONE/account/MacAccountModel.h"
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
@@ -245,6 +247,21 @@ TEST_F(GuestPrompt, ItSparesWhoHasAddedAnAddressInTheSettings)
     launch();
     pass(2s);
     EXPECT_EQ(openWindows(), "");
+}
+
+TEST_F(GuestPrompt, ItClosesForWhoIsSafeThoughTheAnswerWasLost)
+{
+    launch();
+    at(MacWindowManager::GuestLinkPrompt);
+    service.troubles = {{.path = "/user/profile", .cutAfter = 0}};
+    EXPECT_THROW(outcome(api::updateProfile({.email = address})), APIError);
+    service.troubles = {};
+    EXPECT_TRUE(outcome(api::fetchProfile()).hasEmailAuth);
+    world.desktop.isActive = false;
+    pass(1min, 5s);
+    world.desktop.isActive = true;
+    pass(1s);
+    EXPECT_EQ(openWindows(), "Main");
 }
 
 TEST_F(GuestPrompt, ItsDoorLeavesTheVPNAlone)
