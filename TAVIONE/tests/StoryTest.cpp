@@ -230,7 +230,7 @@ private:
             isOnFriends_ = wish_ == Wish::off ? wantsFriends_ : ImportedSource::stored().has_value();
         wish(on ? Wish::on : Wish::off);
         switchInWidget(on);
-        // No second press is so quick that the application hasn't heard of this one.
+        // No second press is so quick that the application hasn't heard of the first.
         settle();
     }
 
@@ -324,6 +324,7 @@ private:
         nodes[Catalogue::address] = {oneOf({Node::hangs, Node::fails, Node::drops})};
         note("has a silent service repaired");
         Maintenance::shared().repair();
+        settle();
     }
 
     void changeAccount()
@@ -617,6 +618,9 @@ private:
         const auto began = changedAt_ = now();
         while (!HasFailure() && !(isSound() && now() - changedAt_ >= stillness)) {
             ASSERT_LT(now() - began, longestUnrest) << "A: never at rest; " << qPrintable(state_);
+            // Without entries the service names node after node, also where each of them soon drops the tunnel.
+            if (!VPNEntries::shared().enabled && now() - began > longestUnrest / 2)
+                nodes.removeIf([](const auto &node) { return node->kind == Node::drops && node->after < standing; });
             wait(2s, now() - changedAt_ > 10s ? 1s : 0.25s);
         }
     }
