@@ -138,6 +138,8 @@ Task<bool> APIClient::doRefresh()
     const auto isOutdated = [&] { return !asked.isCurrent() || getAuthToken() != token; };
     const QList refusals{401, 403};
     bool isRejection = false;
+    const auto &clock = Clock::shared();
+    const auto sleptBefore = clock.sinceBoot() - clock.uptime();
     try {
         const auto response =
             co_await exchange({.method = "POST", .url = "/auth/refresh", .body = "{}"}, {.alsoReads = refusals});
@@ -154,13 +156,14 @@ Task<bool> APIClient::doRefresh()
             co_return false;
         if (!renewToken(reply.token))
             throw KeychainRefused();
-        refreshes().succeededAt = Clock::shared().sinceBoot();
+        // A sleep before the answer came has aged the token.
+        refreshes().succeededAt = clock.uptime() + sleptBefore;
         announceConfig(reply.vpnConfig);
         co_return true;
     } catch (const std::exception &error) {
         if (isOutdated())
             co_return false;
-        refreshes().failure = {Clock::shared().sinceBoot(), isRejection};
+        refreshes().failure = {clock.sinceBoot(), isRejection};
         AppLogger::auth.warning("TAVI-AUTHDROP: /auth/refresh failed (%@) authRejection=%@", error.what(),
                                 isRejection ? "YES→logout" : "NO→keep session");
         if (isRejection && !refreshes().isForSignIn && !isLimited())

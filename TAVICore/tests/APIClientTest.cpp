@@ -111,6 +111,21 @@ TEST_F(APIClientTest, ATokenThatHasEndedInTheComputersSleepIsRenewed)
     EXPECT_EQ(expiries, 0);
 }
 
+TEST_F(APIClientTest, AsIsOneThatEndedBeforeItsArrival)
+{
+    onRefresh.delay = 1s;
+    const auto early = beginCall();
+    ASSERT_TRUE(waitUntil([&] { return refreshes == 1; }));
+    goodToken = "newer";
+    world.clock.sleep(25h);
+    world.advance(1s);
+    EXPECT_EQ(errorOf(early)->httpStatusCode, 401);
+    settle();
+    EXPECT_EQ(expiries, 0);
+    onRefresh.delay = 0s;
+    EXPECT_EQ(call(), 200);
+}
+
 TEST_F(APIClientTest, OnlyARefusedRefreshEndsTheSession)
 {
     for (const int status : {500, 403}) {
