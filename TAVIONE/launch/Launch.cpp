@@ -231,8 +231,8 @@ Task<> Launch::willTerminate()
     }
     try {
         co_await withTimeout(2s, BypassSettingsManager::shared().sendingLast());
-    } catch (const TimedOut &) {
-        AppLogger::vpn.error("The last bypass change may not have reached the service");
+    } catch (const std::exception &error) {
+        AppLogger::vpn.error("The last bypass change may not have reached the service: %s", error.what());
     }
     VPNWidgetSnapshotWriter::shared().uninstall();
     Q_EMIT ended();
