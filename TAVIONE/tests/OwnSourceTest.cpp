@@ -141,6 +141,23 @@ TEST_P(OwnSource, APickLeavesItAlsoWhileNewRulesAreOnTheirWay)
     expectToHaveLeftItFor("us-nyc");
 }
 
+TEST_P(OwnSource, APickLeavesItAlsoWhileItsConnectWaitsForTheNetwork)
+{
+    connectWithIt();
+    ConnectToggle::shared().toggleConnection();
+    pass(5s);
+    setNetwork(false);
+    layTroubles();
+    ConnectToggle::shared().toggleConnection();
+    pass(1s);
+    VPNLocationModel().choose("us-nyc");
+    pass(1s);
+    setNetwork(true);
+    layTroubles();
+    expectToHaveLeftItFor("us-nyc");
+    EXPECT_EQ(starts.count(own), 1) << "the pick comes first";
+}
+
 TEST_P(OwnSource, APickThatIsTakenBackReturnsToIt)
 {
     connectWithIt();

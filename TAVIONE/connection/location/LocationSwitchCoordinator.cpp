@@ -32,6 +32,12 @@ static bool isOffline()
     return manager().recovery().network.deviceOffline();
 }
 
+/// Whether a connect to an imported source is under way, which would go on whatever is chosen now.
+static bool isImportOnItsWay()
+{
+    return manager().flow().isConnectInFlight() && !manager().flow().followsAccount();
+}
+
 /// Lets the widget and on-demand raise a lowered tunnel on the account's own source.
 static void leaveImportedSource()
 {
@@ -109,8 +115,7 @@ void LocationSwitchCoordinator::pick(const QString &group)
         });
         return;
     }
-    // A connect to an imported source would go on, whatever is chosen now.
-    start(group, manager().status->isActive() || (flow.isConnectInFlight() && !flow.followsAccount()));
+    start(group, manager().status->isActive() || isImportOnItsWay());
 }
 
 /// Starts the switch to a recorded pick.
@@ -216,8 +221,8 @@ void LocationSwitchCoordinator::followUnappliedPick()
 /// Whether the run was not overtaken, has time left, and nobody else has taken its tunnel in hand.
 bool LocationSwitchCoordinator::mayGoOn(const Run &run)
 {
-    const bool isDisturbed =
-        loweredAt_ ? !manager().flow().isUndisturbedSince(*loweredAt_) : manager().isManualDisconnect;
+    const bool isDisturbed = loweredAt_ ? !manager().flow().isUndisturbedSince(*loweredAt_)
+                                        : manager().isManualDisconnect && !isImportOnItsWay();
     if (run.generation != generation_ || run.isCalledOff() || isDisturbed)
         return false;
     if (run.timeLeft() > 0s)
