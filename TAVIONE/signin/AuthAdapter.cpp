@@ -216,8 +216,14 @@ Task<> AuthAdapter::reconcileIdentity(bool isRepeat)
     try {
         if (token)
             profile = co_await api::fetchProfile();
+        // The old account's data is needed until the new one can be stored.
+        if (profile && known != profile->id)
+            co_await requireKeychain();
     } catch (const APIError &) {
         AppLogger::auth.error("Token replaced, but profile fetch failed — identity not reconciled this time");
+    } catch (const KeychainRefused &) {
+        AppLogger::auth.error("Token replaced, but the keyring takes nothing — identity not reconciled this time");
+        profile.reset();
     }
     if (co_await isCancelled())
         co_return;

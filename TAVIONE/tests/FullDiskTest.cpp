@@ -149,6 +149,26 @@ TEST_F(FullDiskTest, ADiskThatFillsInTheMiddleOfASignInMixesNobody)
     }
 }
 
+TEST_F(FullDiskTest, AccountsJoinedElsewhereAreSwitchedOnceThereIsRoom)
+{
+    begin();
+    ASSERT_TRUE(connect());
+    service.accounts.merge(service.accounts.ofDevice(SharedAuthKeychain::getOrCreateDeviceId()),
+                           *service.accounts.find(Accounts::email, "ann@example.org"));
+    fillDisk(true);
+    for (int returns = 0; returns < 2; ++returns) {
+        outcome(api::fetchProfile());
+        post(AppDidBecomeActive{});
+        pass(31s, 1s);
+    }
+    const auto shownOnFullDisk = shown();
+    fillDisk(false);
+    EXPECT_EQ(shownOnFullDisk, VPNStatus::connected);
+    post(AppDidBecomeActive{});
+    pass(5s);
+    EXPECT_EQ(user(), "ann@example.org");
+}
+
 TEST_F(FullDiskTest, SettingsThatWereNeverWrittenGoToNobodyElse)
 {
     begin();
