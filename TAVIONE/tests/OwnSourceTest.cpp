@@ -10,6 +10,7 @@
 #include "TAVIONE/configurations/ConfigsViewModel.h"
 #include "TAVIONE/connection/AutoConnect.h"
 #include "TAVIONE/connection/config/StoredConfig.h"
+#include "TAVIONE/connection/flow/ConnectFlow.h"
 #include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/locations/VPNLocationModel.h"
@@ -184,6 +185,26 @@ TEST_P(OwnSource, APickThatIsTakenBackReturnsToIt)
     EXPECT_EQ(chosenSourceId(), id);
     EXPECT_EQ(starts, QStringList(hasEntries ? 2 : 1, own));
     EXPECT_EQ(shown(), VPNStatus::connected);
+}
+
+TEST_P(OwnSource, ChosenForTheNextPressItNeverTakesTheTunnelOfAPickThatIsTakenBack)
+{
+    chooseSource(ownSourceId);
+    ASSERT_TRUE(connect());
+    pass(5s);
+    chooseSource(id);
+    auto &coordinator = LocationSwitchCoordinator::shared();
+    service.troubles = {{.path = "/vpn/config", .silent = true}};
+    VPNLocationModel().choose("us-nyc");
+    pass(5s);
+    // Somebody else has lowered the tunnel when the pick is taken back.
+    start(vpn().flow().reconnect("test", {.whileDown = [&]() -> Task<> {
+                                     while (coordinator.isSwitching() && co_await sleep(1s)) {}
+                                 }}));
+    ASSERT_TRUE(passUntil([&] { return !coordinator.isSwitching(); }));
+    pass(20s);
+    EXPECT_EQ(shown(), VPNStatus::connected);
+    EXPECT_FALSE(starts.contains(own)) << qPrintable(starts.join(' '));
 }
 
 TEST_P(OwnSource, ARefusedPickOfTheTunnelsOwnPlaceLeavesItChosen)

@@ -104,7 +104,9 @@ void LocationSwitchCoordinator::pick(const QString &group)
     const bool isThere = !isSwitching() && manager().status.get() == VPNStatus::connected && flow.followsAccount()
         && manager().entries().currentGroup() == group;
     if (!isSwitching())
-        leftSource_ = selectedProfileURL() ? chosenSourceId() : std::nullopt;
+        leftSource_.reset();
+    if (const auto source = chosenSourceId(); !isSwitching() && source && selectedProfileURL())
+        leftSource_ = {*source, ImportedSource::stored().has_value()};
     locations.recordSelection(group);
     chooseSource(ownSourceId);
     if (isThere) {
@@ -476,8 +478,9 @@ void LocationSwitchCoordinator::returnToSource()
     const auto left = std::exchange(leftSource_, {});
     if (!left || selectedProfileURL())
         return;
-    chooseSource(*left);
-    if (!manager().status->isActive())
+    chooseSource(left->id);
+    // A tunnel that is on its way stays on the source that it had.
+    if (!manager().status->isActive() && (left->isInUse || manager().recovery().isIdle()))
         manager().entries().followChosenSource();
 }
 

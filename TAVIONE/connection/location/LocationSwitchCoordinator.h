@@ -72,8 +72,13 @@ private:
     int generation_ = 0;
     /// The location whose entries answered through the tunnel: only such a choice is put back when the switch fails.
     std::optional<QString> answeredProbe_;
+    struct LeftSource {
+        QString id;
+        /// Whether the tunnel was on it, or the next start would have been, and not only the next press.
+        bool isInUse;
+    };
     /// The imported source that the latest pick has left.
-    std::optional<QString> leftSource_;
+    std::optional<LeftSource> leftSource_;
     /// The connection's generation after a run has lowered the tunnel, until one raises it: a duty that a newer
     /// pick inherits.
     std::optional<int> loweredAt_;
