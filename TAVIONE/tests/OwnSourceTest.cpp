@@ -252,6 +252,27 @@ TEST_P(OwnSource, ChosenWhileAnotherIsUpItIsTheWidgetsNext)
     expectToHaveLeftItFor("nl-ams");
 }
 
+TEST_P(OwnSource, ChosenWhileAnotherIsComingBackItIsTheWidgetsNextToo)
+{
+    chooseSource(ownSourceId);
+    ASSERT_TRUE(connect());
+    pass(40s, 1s);
+    for (const auto &entry : std::as_const(service.catalogue.entries.entries))
+        nodes[entry.name] = Node::fails;
+    layTroubles();
+    world.vpn.drop(VPNError("ZuriruExt", -1, "Fell"));
+    chooseSource(id);
+    pass(5s);
+    ASSERT_EQ(world.vpn.status(), TunnelStatus::disconnected) << "it pauses between two attempts";
+    switchInWidget(false);
+    pass(20s);
+    nodes.clear();
+    layTroubles();
+    switchInWidget(true);
+    pass(20s);
+    EXPECT_EQ(starts.last(), own);
+}
+
 TEST_P(OwnSource, TheAccountsOwnTakesItsPlaceAndNeverTheServiceAccount)
 {
     connectWithIt();

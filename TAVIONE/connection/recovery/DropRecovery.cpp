@@ -112,6 +112,7 @@ void DropRecovery::handleUnexpectedDisconnect()
         manager_.isManualDisconnect = false;
         reset();
         recovery.finishBurst("cancelled", "user");
+        manager_.entries().followChosenSource();
     } else if (std::exchange(manager_.isManualDisconnect, false)) {
         reset();
     } else if (manager_.channel().isOnBundledServiceAccount()) {
