@@ -31,8 +31,8 @@ public:
             if (known.directFailed.contains(entry.id))
                 left << entry.group.value_or("").toLower();
         }
-        if (known.directFailed.size() >= 3 && left.size() > 1)
-            directBlockedAt_ = std::ranges::max(known.directFailed);
+        if (known.directFailed.size() >= 3 && left.size() > 1 && !block.relays.isEmpty())
+            directBlockedAt_ = std::ranges::min(known.directFailed);
     }
 
     /// Says whether there was any.
@@ -118,8 +118,8 @@ private:
     const VPNEntriesBlock &block_;
     const EntryWalk::Circumstances &known_;
     QList<VPNRelay> relays_, draining_;
-    /// Where three entries have failed directly, and not all in one place, the network blocks that way. It counts as
-    /// failed then for the entries of other locations too.
+    /// Where three entries have failed directly, and not all in one place, the network blocks that way. Then the relays
+    /// come before it for the entries of other locations too, but those that have failed themselves are still the last.
     double directBlockedAt_ = 0;
     QSet<QString> remembered_;
     std::vector<Found> found_;
