@@ -192,6 +192,26 @@ TEST_F(LocationSwitch, OneThatMovesNoTunnelLeavesAFailedPressItsSheet)
     EXPECT_TRUE(passUntil([&] { return vpn().showConnectFailedSheet.get(); }));
 }
 
+TEST_F(LocationSwitch, NorDoesOneWhoseTunnelThePersonHasSwitchedOff)
+{
+    VPNEntries::shared().enabled = false;
+    ASSERT_TRUE(connect());
+    service.troubles = {{.path = "/vpn/location", .silent = true}};
+    pick("us-nyc");
+    pass(1s);
+    switchInWidget(false);
+    pass(1s);
+    world.vpn.onStart = [](TestVPN::Start) -> Task<> {
+        throw VPNError(VPNError::connectionFailed, "Refused");
+        co_return;
+    };
+    switchInWidget(true);
+    pass(5s);
+    ASSERT_TRUE(coordinator.isSwitching());
+    pass(60s);
+    EXPECT_TRUE(vpn().showConnectFailedSheet);
+}
+
 TEST_F(LocationSwitch, OneThatTheWidgetOvertakesLeavesTheOutcomeToThatStart)
 {
     VPNEntries::shared().enabled = false;

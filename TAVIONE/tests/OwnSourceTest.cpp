@@ -13,6 +13,7 @@
 #include "TAVIONE/connection/flow/ConnectFlow.h"
 #include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
+#include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/locations/VPNLocationModel.h"
 #include "TAVIONE/popover/ConnectToggle.h"
 #include "TAVIONE/protection/DNSProtectionModel.h"
@@ -202,6 +203,20 @@ TEST_P(OwnSource, ChosenForTheNextPressItNeverTakesTheTunnelOfAPickThatIsTakenBa
                                      while (coordinator.isSwitching() && co_await sleep(1s)) {}
                                  }}));
     ASSERT_TRUE(passUntil([&] { return !coordinator.isSwitching(); }));
+    pass(20s);
+    EXPECT_EQ(shown(), VPNStatus::connected);
+    EXPECT_FALSE(starts.contains(own)) << qPrintable(starts.join(' '));
+}
+
+TEST_P(OwnSource, ChosenForTheNextPressItIsNotWhatASearchForTheServiceRaises)
+{
+    chooseSource(ownSourceId);
+    ASSERT_TRUE(connect());
+    pass(40s, 1s);
+    chooseSource(id);
+    world.vpn.drop(VPNError("ZuriruExt", -1, "Fell"));
+    settle();
+    outcome(ServiceChannelGate::allowsForSession());
     pass(20s);
     EXPECT_EQ(shown(), VPNStatus::connected);
     EXPECT_FALSE(starts.contains(own)) << qPrintable(starts.join(' '));

@@ -94,7 +94,8 @@ LocationSwitchCoordinator &LocationSwitchCoordinator::shared()
 
 bool LocationSwitchCoordinator::movesTunnel() const
 {
-    return isSwitching() && hasTunnel_ && (!loweredAt_ || manager().flow().isUndisturbedSince(*loweredAt_));
+    return isSwitching() && hasTunnel_ && userOffCount_ == manager().userOffCount()
+        && (!loweredAt_ || manager().flow().isUndisturbedSince(*loweredAt_));
 }
 
 void LocationSwitchCoordinator::pick(const QString &group)
@@ -129,6 +130,7 @@ void LocationSwitchCoordinator::start(const QString &group, bool wasConnected)
         loweredAt_.reset();
     answeredProbe_.reset();
     startedOffline_ = isOffline();
+    userOffCount_ = manager().userOffCount();
     hasTunnel_ = (wasConnected && !manager().isOnServiceChannel()) || loweredAt_ || raising_.isRunning();
     // The person asks for a new try.
     VPNEntries::shared().forgetFailures(group);
@@ -179,7 +181,7 @@ Task<> LocationSwitchCoordinator::switchOver(Run *run)
     }
     if (run->hasTunnelRisenAstray()) {
         run->wasConnected = hasTunnel_ = true;
-        run->userOffCount = manager().userOffCount();
+        run->userOffCount = userOffCount_ = manager().userOffCount();
     } else if (run->isRefused && !loweredAt_) {
         co_return;
     }

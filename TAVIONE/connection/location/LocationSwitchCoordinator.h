@@ -67,7 +67,9 @@ private:
 
     Phase phase_ = Phase::idle;
     bool startedOffline_ = false;
+    /// The latest run has a tunnel to move, unless the person has switched off since.
     bool hasTunnel_ = false;
+    int userOffCount_ = 0;
     /// The number of the latest run.
     int generation_ = 0;
     /// The location whose entries answered through the tunnel: only such a choice is put back when the switch fails.

@@ -14,6 +14,7 @@
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/reachability/ReachabilityProbe.h"
+#include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/config/PersonalConfig.h"
 #include "TAVIONE/connection/profile/TunnelProfile.h"
@@ -150,7 +151,7 @@ bool isOnPersonalTunnel()
 Task<bool> raisePersonalTunnel()
 {
     try {
-        co_await VPNManager::shared().connect({.profileSubscriptionUrl = selectedProfileURL()});
+        co_await VPNManager::shared().connect({.profileSubscriptionUrl = ImportedSource::stored()});
     } catch (const std::exception &) {
         // Only the tunnel's status tells whether it came up.
     }
