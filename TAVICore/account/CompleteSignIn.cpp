@@ -23,17 +23,6 @@ struct Merges {
     int running = 0;
 };
 
-/// A full disk lets the keychain be read, and takes nothing.
-void requireRoom()
-{
-    // What is there already would not be written.
-    const auto probe = QUuid::createUuid().toRfc4122();
-    const auto item = SharedAuthKeychain::commonItem("probe");
-    if (Keychain::shared().save(item, probe) != KeychainStatus::Done)
-        throw KeychainRefused(KeychainStatus::Done);
-    Keychain::shared().remove(item);
-}
-
 /// Asks with a token that is not stored yet.
 Task<APIUserProfile> ownerOf(QString token, SignInWay way)
 {
@@ -104,6 +93,16 @@ Task<> requireKeychain()
     if (const auto status = co_await Keychain::shared().unlock(); status != KeychainStatus::Done)
         throw KeychainRefused(status);
     requireRoom();
+}
+
+void requireRoom()
+{
+    // A full disk lets the keychain be read, and takes nothing. What is there already would not be written.
+    const auto probe = QUuid::createUuid().toRfc4122();
+    const auto item = SharedAuthKeychain::commonItem("probe");
+    if (Keychain::shared().save(item, probe) != KeychainStatus::Done)
+        throw KeychainRefused(KeychainStatus::Done);
+    Keychain::shared().remove(item);
 }
 
 std::optional<qint64> lastSignedInUser()

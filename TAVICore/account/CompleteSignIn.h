@@ -23,6 +23,8 @@ struct KeychainRefused : std::exception, HasReason {
 /// Lets the desktop ask for the keychain's password, if it is locked, and tries whether it takes a secret; throws
 /// KeychainRefused. A door does this before its request, which needs the device's id and may use up a code.
 Task<> requireKeychain();
+/// Does so without asking: one that is locked takes nothing.
+void requireRoom();
 
 /// The end of every sign-in and merge: cleans up after another account, stores the session, and publishes it.
 ///

@@ -216,9 +216,10 @@ Task<> AuthAdapter::reconcileIdentity(bool isRepeat)
     try {
         if (token)
             profile = co_await api::fetchProfile();
-        // The old account's data is needed until the new one can be stored.
+        // The old account's data is needed until the new one can be stored. Nobody has asked for this, so it must not
+        // ask either.
         if (profile && known != profile->id)
-            co_await requireKeychain();
+            requireRoom();
     } catch (const APIError &) {
         AppLogger::auth.error("Token replaced, but profile fetch failed — identity not reconciled this time");
     } catch (const KeychainRefused &) {

@@ -3,6 +3,7 @@
 
 #include "Platform/texts/Texts.h"
 #include "TAVICore/account/AccountAPI.h"
+#include "TAVICore/account/AccountMessages.h"
 #include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/credentials/KeychainHelper.h"
@@ -164,6 +165,23 @@ TEST_F(FullDiskTest, AccountsJoinedElsewhereAreSwitchedOnceThereIsRoom)
     const auto shownOnFullDisk = shown();
     fillDisk(false);
     EXPECT_EQ(shownOnFullDisk, VPNStatus::connected);
+    post(AppDidBecomeActive{});
+    pass(5s);
+    EXPECT_EQ(user(), "ann@example.org");
+}
+
+TEST_F(FullDiskTest, NobodyIsAskedToUnlockTheKeyringForThatSwitch)
+{
+    begin();
+    service.accounts.merge(service.accounts.ofDevice(SharedAuthKeychain::getOrCreateDeviceId()),
+                           *service.accounts.find(Accounts::email, "ann@example.org"));
+    service.troubles = {{.path = "/user/profile", .delay = 2}};
+    post(MergeLeftOpen{});
+    pass(1s);
+    keychain.locked = keychain.refuses = true;
+    pass(5s);
+    EXPECT_EQ(keychain.timesAsked, 0);
+    keychain.locked = false;
     post(AppDidBecomeActive{});
     pass(5s);
     EXPECT_EQ(user(), "ann@example.org");

@@ -242,6 +242,20 @@ TEST_F(LocationSwitch, APickMovesTheTunnelThatOvertookTheLastOne)
     EXPECT_EQ(AppliedNode::host(), "de-fra.localhost");
 }
 
+TEST_F(LocationSwitch, APickMovesTheTunnelThatIsSwitchedOffAndOnMeanwhile)
+{
+    VPNEntries::shared().enabled = false;
+    ASSERT_TRUE(connect());
+    service.troubles = {{.path = "/vpn/location", .delay = 5}};
+    pick("us-nyc");
+    pass(1s);
+    switchInWidget(false);
+    pass(1s);
+    switchInWidget(true);
+    ASSERT_TRUE(passUntilPhase(Phase::idle) && passUntilShown(VPNStatus::connected));
+    EXPECT_EQ(AppliedNode::host(), "us-nyc.localhost");
+}
+
 TEST_F(LocationSwitch, EveryStartIsNotedForTheNextRunUntilItIsOver)
 {
     const auto isNoted = [] { return AppGroup::defaults().has(inFlightKey); };

@@ -73,11 +73,12 @@ struct LocationSwitchCoordinator::Run {
     {
         return !account.isCurrent() || manager().userOffCount() != userOffCount || manager().isSwitchedOff();
     }
-    /// Whether a tunnel was raised since the pick: not at the picked location, or there although it was refused.
+    /// Whether a tunnel was raised since the pick, or since the person switched off the one that was there: not at the
+    /// picked location, or there although it was refused.
     bool hasTunnelRisenAstray() const
     {
-        return !wasConnected && manager().status->isActive() && manager().flow().followsAccount()
-            && (manager().entries().currentGroup() == group) == isRefused;
+        return (!wasConnected || manager().userOffCount() != userOffCount) && manager().status->isActive()
+            && manager().flow().followsAccount() && (manager().entries().currentGroup() == group) == isRefused;
     }
 };
 
@@ -182,6 +183,7 @@ Task<> LocationSwitchCoordinator::switchOver(Run *run)
     if (run->hasTunnelRisenAstray()) {
         run->wasConnected = hasTunnel_ = true;
         run->userOffCount = userOffCount_ = manager().userOffCount();
+        loweredAt_.reset();
     } else if (run->isRefused && !loweredAt_) {
         co_return;
     }
