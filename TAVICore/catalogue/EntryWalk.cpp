@@ -32,7 +32,7 @@ public:
                 left << entry.group.value_or("").toLower();
         }
         if (known.directFailed.size() >= 3 && left.size() > 1 && !block.relays.isEmpty())
-            directBlockedAt_ = std::ranges::min(known.directFailed);
+            directBlockedAt_ = std::nextafter(std::ranges::min(known.directFailed), 0.0);
     }
 
     /// Says whether there was any.

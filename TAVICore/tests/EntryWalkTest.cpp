@@ -92,6 +92,16 @@ TEST(EntryWalk, OrdersStepsByWhatIsKnown)
           .directFailed = {{11, 5.0}, {10, 6.0}, {20, 7.0}},
           .now = 9},
          "4:21 4:21h3 1:11 1:10 4:20"},
+        {"several that are down, and a relay that reaches none",
+         [](auto &block) {
+             block.relays = {relay};
+             block.relayDead = {{"1", {10, 11, 20, 21}}};
+         },
+         {.home = "de",
+          .failedAt = {{11, 5.0}, {10, 6.0}, {20, 7.0}},
+          .directFailed = {{11, 5.0}, {10, 6.0}, {20, 7.0}},
+          .now = 9},
+         "4:21 4:21h3 1:11 1:10 4:20"},
         {"one that did so earlier",
          [](auto &block) { block.relays = {relay}; },
          {.home = "fr",
