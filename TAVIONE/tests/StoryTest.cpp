@@ -604,6 +604,9 @@ private:
             if (shown() == VPNStatus::connected && carries() && now() - changedAt_ > grace
                 && !LocationSwitchCoordinator::shared().isSwitching())
                 notifications_ = TestNotifications::shared().shown.size();
+            // A tunnel that was given up makes way for the next choice.
+            if (vpn().connectGaveUp)
+                isOnFriends_ = wantsFriends_;
             checkAlways();
         }
     }
