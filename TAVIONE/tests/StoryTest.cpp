@@ -501,10 +501,8 @@ private:
             pick_ && node == nodeOf(*pick_) && (trouble.kind != Node::drops || trouble.after < standing);
         mayLeavePick_ |= isOnline() && (isTried || (pick_ == Catalogue::dead && !hasRelay()));
         // Without entries only the service knows the way to a location: a pick that it doesn't answer is taken back,
-        // and for a tunnel that drops it names another node.
-        mayLeavePick_ |= !canWalk
-            && (serviceIs != Service::fine || !isOnline() || !carriesTraffic
-                || (pick_ && nodes.contains(nodeOf(*pick_))));
+        // and for a node in trouble it names another.
+        mayLeavePick_ |= !canWalk && (serviceIs != Service::fine || !isOnline() || !carriesTraffic || !nodes.isEmpty());
         noteReturnToFriends();
     }
 
