@@ -52,6 +52,14 @@ protected:
         pass(20s);
         ASSERT_EQ(starts, QStringList{own});
     }
+    /// The tunnel is up on the account's own source, for so long already.
+    void chooseItForTheNextPress(Seconds upFor)
+    {
+        chooseSource(ownSourceId);
+        ASSERT_TRUE(connect());
+        pass(upFor, 1s);
+        chooseSource(id);
+    }
     void expectAnotherStart()
     {
         pass(20s);
@@ -190,10 +198,7 @@ TEST_P(OwnSource, APickThatIsTakenBackReturnsToIt)
 
 TEST_P(OwnSource, ChosenForTheNextPressItNeverTakesTheTunnelOfAPickThatIsTakenBack)
 {
-    chooseSource(ownSourceId);
-    ASSERT_TRUE(connect());
-    pass(5s);
-    chooseSource(id);
+    chooseItForTheNextPress(5s);
     auto &coordinator = LocationSwitchCoordinator::shared();
     service.troubles = {{.path = "/vpn/config", .silent = true}};
     VPNLocationModel().choose("us-nyc");
@@ -210,10 +215,7 @@ TEST_P(OwnSource, ChosenForTheNextPressItNeverTakesTheTunnelOfAPickThatIsTakenBa
 
 TEST_P(OwnSource, ChosenForTheNextPressItIsNotWhatASearchForTheServiceRaises)
 {
-    chooseSource(ownSourceId);
-    ASSERT_TRUE(connect());
-    pass(40s, 1s);
-    chooseSource(id);
+    chooseItForTheNextPress(40s);
     world.vpn.drop(VPNError("ZuriruExt", -1, "Fell"));
     settle();
     outcome(ServiceChannelGate::allowsForSession());
@@ -224,10 +226,7 @@ TEST_P(OwnSource, ChosenForTheNextPressItIsNotWhatASearchForTheServiceRaises)
 
 TEST_P(OwnSource, ARefusedPickOfTheTunnelsOwnPlaceLeavesItChosen)
 {
-    chooseSource(ownSourceId);
-    ASSERT_TRUE(connect());
-    pass(5s);
-    chooseSource(id);
+    chooseItForTheNextPress(5s);
     service.troubles = {{.path = "/vpn/location", .status = 403}};
     VPNLocationModel().choose("nl-ams");
     pass(5s);

@@ -105,10 +105,11 @@ void LocationSwitchCoordinator::pick(const QString &group)
     const auto &flow = manager().flow();
     const bool isThere = !isSwitching() && manager().status.get() == VPNStatus::connected && flow.followsAccount()
         && manager().entries().currentGroup() == group;
-    if (!isSwitching())
+    if (!isSwitching()) {
         leftSource_.reset();
-    if (const auto source = chosenSourceId(); !isSwitching() && source && selectedProfileURL())
-        leftSource_ = {*source, ImportedSource::stored().has_value()};
+        if (const auto source = chosenSourceId(); source && selectedProfileURL())
+            leftSource_ = {*source, ImportedSource::stored().has_value()};
+    }
     locations.recordSelection(group);
     chooseSource(ownSourceId);
     if (isThere) {
