@@ -4,6 +4,7 @@
 #include "Platform/texts/Texts.h"
 #include "TAVICore/account/AccountAPI.h"
 #include "TAVICore/account/AccountCaches.h"
+#include "TAVICore/account/AccountMessages.h"
 #include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/account/IdentityProviders.h"
 #include "TAVICore/account/SignInAPI.h"
@@ -48,26 +49,35 @@ QString emailErrorText(const std::exception_ptr &thrown)
 
 /// Takes the account off the service and this installation. A failure is told in a message of the whole application,
 /// since the settings may have closed by then, or the session ended.
-Task<> deleteAndRetire()
+Task<> deleteAndRetire(std::optional<qint64> user)
 {
     const AccountEpoch asked;
-    const auto user = lastSignedInUser();
+    QString obstacle;
     try {
-        co_await api::deleteAccount();
+        // Where it was joined with another one elsewhere, the token stands for the account that remains.
+        const auto profile = co_await api::fetchProfile();
+        if (profile.id == user.value_or(profile.id)) {
+            co_await api::deleteAccount();
+        } else {
+            obstacle = localized("delete_account_joined");
+            post(MergeLeftOpen{});
+        }
     } catch (...) {
         AppLogger::app.error("Account deletion failed: %@", std::current_exception());
-        if (!lastSignedInUser() || lastSignedInUser() == user) {
-            MacFeedbackCenter::shared().show({.kind = SystemMessageKind::Error,
-                                              .title = localized("delete_account_failed"),
-                                              .message = UserFacingError::message(),
-                                              .primaryLabel = localized("ok")},
-                                             "delete_account_failed");
-        }
-        co_return;
+        obstacle = UserFacingError::message();
     }
-    // The session of a deleted account may have expired by now, which is no change of person.
-    if (asked.isCurrent() || (user && user == lastSignedInUser()))
+    // The session may have expired by now, which is no change of person.
+    const auto here = lastSignedInUser();
+    const bool isSamePerson = asked.isCurrent() || (user && user == here);
+    if (obstacle.isEmpty() && isSamePerson) {
         signOut(true);
+    } else if (!obstacle.isEmpty() && (isSamePerson || !here)) {
+        MacFeedbackCenter::shared().show({.kind = SystemMessageKind::Error,
+                                          .title = localized("delete_account_failed"),
+                                          .message = obstacle,
+                                          .primaryLabel = localized("ok")},
+                                         "delete_account_failed");
+    }
 }
 
 } // namespace
@@ -137,6 +147,8 @@ void MacAccountModel::accountChanged()
     tasks_.endAll();
     isSavingProfile = isDeleting = false;
     dropEdits();
+    // It was asked of the account that was here.
+    showDeleteAccountConfirmation = false;
     // A merge changes the account, and still has something to say in its sheet.
     if (!isSignedIn())
         closeLayers();
@@ -332,7 +344,7 @@ void MacAccountModel::deleteAccount()
     if (std::exchange(isDeleting, true))
         return;
     Q_EMIT changed();
-    tasks_.start([this, deleting = start(deleteAndRetire())]() -> Task<> {
+    tasks_.start([this, deleting = start(deleteAndRetire(lastSignedInUser()))]() -> Task<> {
         co_await deleting;
         isDeleting = false;
         Q_EMIT changed();

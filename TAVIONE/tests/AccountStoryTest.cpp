@@ -154,6 +154,7 @@ private:
                 return;
             note("    the account is said to be deleted");
             promise(!accountOf(token_), "4: the account is said to be deleted");
+            promise(isDeletionMeant_, "3: another account was deleted than the one that was shown");
             setOut();
         });
         wasShown_ = false;
@@ -390,9 +391,15 @@ private:
 
     void deleteAccount()
     {
-        note("deletes the account");
         pages();
-        MacAccountModel::shared().deleteAccount();
+        auto &account = MacAccountModel::shared();
+        if (account.isDeleting)
+            return;
+        note("deletes the account");
+        // It may have been joined with another one on the phone.
+        const auto *own = accountOf(token_);
+        isDeletionMeant_ = !own || own->profile.id == *shownAccount();
+        account.deleteAccount();
     }
 
     // Around them.
@@ -746,6 +753,8 @@ private:
     QString token_;
     QString phonesToken_;
     qint64 phonesAccount_ = 0;
+    /// The account that the person has deleted last was the one that they saw.
+    bool isDeletionMeant_ = true;
     Observation loggedOut_;
     QMetaObject::Connection removed_;
     /// Somebody was seen to be signed in since the start.

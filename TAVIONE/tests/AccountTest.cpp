@@ -322,15 +322,18 @@ TEST_F(AccountTest, ADeletionRetiresTheDeviceButNeverTouchesTheNextPerson)
     const QString device = SharedAuthKeychain::getOrCreateDeviceId();
     auto &account = MacAccountModel::shared();
     service.troubles = {{.path = "/user/account", .delay = 2}};
-    account.deleteAccount();
-    drain();
+    const auto deleteAccount = [&] {
+        const int asked = service.asked("/user/account");
+        account.deleteAccount();
+        return waitUntil([&] { return service.asked("/user/account") > asked; });
+    };
+    ASSERT_TRUE(deleteAccount());
     createElsewhere(Accounts::email, "robin@example.org");
     pass(3s);
     EXPECT_EQ(user(), other);
     EXPECT_EQ(SharedAuthKeychain::getOrCreateDeviceId(), device);
 
-    account.deleteAccount();
-    drain();
+    ASSERT_TRUE(deleteAccount());
     CurrentAccount::shared().expire();
     ASSERT_TRUE(passUntil([] { return !lastSignedInUser(); }));
     EXPECT_NE(SharedAuthKeychain::getOrCreateDeviceId(), device);
@@ -360,6 +363,33 @@ TEST_F(AccountTest, AFailedDeletionIsToldUntilItIsAcknowledgedAndEditsGoWithTheW
         EXPECT_EQ(messages.current()->title, localized("delete_account_failed"));
         EXPECT_FALSE(account.isDeleting);
         messages.dismissCurrent();
+    }
+}
+
+TEST_F(AccountTest, OnlyTheAccountThatIsShownIsDeletedNotTheOneThatItWasJoinedWithElsewhere)
+{
+    auto &account = MacAccountModel::shared();
+    auto &messages = MacFeedbackCenter::shared();
+    for (const bool hasFailedToCompare : {false, true}) {
+        createElsewhere(Accounts::email, "robin@example.org");
+        signInAsGuest();
+        account.setShown(true);
+        ASSERT_TRUE(waitUntil([&] { return account.hasProfile() && !account.isLoading(); }));
+        service.accounts.merge(service.accounts.ofDevice("here"), service.accounts.ofDevice("elsewhere"));
+        setTokenInQuestion(hasFailedToCompare);
+        account.deleteAccount();
+        account.requestAccountDeletion();
+        const auto joined = QString::number(other);
+        ASSERT_TRUE(waitUntil([&] { return messages.current() && account.id() == joined; }));
+        EXPECT_EQ(messages.current()->message, localized("delete_account_joined"));
+        EXPECT_TRUE(service.accounts.find(Accounts::email, "robin@example.org"));
+        EXPECT_FALSE(account.showDeleteAccountConfirmation) << "it was asked of the other account";
+        messages.dismissCurrent();
+
+        ASSERT_TRUE(waitUntil([&] { return !account.isDeleting && !isTokenInQuestion(); }));
+        account.deleteAccount();
+        ASSERT_TRUE(waitUntil([] { return !lastSignedInUser(); }));
+        EXPECT_FALSE(service.accounts.find(Accounts::email, "robin@example.org"));
     }
 }
 
