@@ -26,14 +26,6 @@ static bool isDue()
         && Clock::shared().ageOf(Defaults::standard().get<double>(shownKey)).value_or(interval) >= interval;
 }
 
-/// The account may have been joined with one that is safe on another device, or linked by a request whose answer was
-/// lost.
-static void closeIfSafe()
-{
-    if (AuthIdentityCache::hasLinkedIdentity())
-        MacWindowManager::shared().close(MacWindowManager::GuestLinkPrompt);
-}
-
 GuestLinkPrompt &GuestLinkPrompt::shared()
 {
     return World::shared<GuestLinkPrompt>();
@@ -48,8 +40,21 @@ GuestLinkPrompt::GuestLinkPrompt()
     // In a later turn: the panel may be giving way to one of the windows that come first.
     connect(&MacWindowManager::shared(), &MacWindowManager::panelClosed, this, goOn, Qt::QueuedConnection);
     connect(&FirstRunCoordinator::shared(), &FirstRunCoordinator::decided, this, goOn, Qt::QueuedConnection);
-    account_ = CurrentAccount::shared().state.observe([](const auto &) { closeIfSafe(); },
+    account_ = CurrentAccount::shared().state.observe([this](const auto &) { closeIfSafe(); },
                                                       Published<CurrentAccount::State>::SkipFirst);
+}
+
+/// The account may have been joined with one that is safe on another device, or linked by a request whose answer was
+/// lost.
+void GuestLinkPrompt::closeIfSafe()
+{
+    if (AuthIdentityCache::hasLinkedIdentity())
+        close();
+}
+
+void GuestLinkPrompt::close()
+{
+    MacWindowManager::shared().close(MacWindowManager::GuestLinkPrompt);
 }
 
 void GuestLinkPrompt::maybeShow(const QString &reason)

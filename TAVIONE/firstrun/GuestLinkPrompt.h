@@ -1,11 +1,11 @@
 #pragma once
 
 #include "Platform/values/Observation.h"
-
-#include <QObject>
+#include "TAVIUIKit/UIKit.h"
 
 /// From time to time asks a guest to add a way to sign in, without which the account is lost with the device.
 class GuestLinkPrompt : public QObject {
+    Q_OBJECT
 public:
     static GuestLinkPrompt &shared();
     GuestLinkPrompt();
@@ -13,8 +13,22 @@ public:
     /// Shows the prompt if it is due. It waits until the launch has decided and the panel is closed, and without a tray
     /// for another window, since closing the only one would end the program.
     void maybeShow(const QString &reason);
+    /// The person has answered it.
+    Q_INVOKABLE void close();
 
 private:
+    void closeIfSafe();
+
     std::optional<QString> waiting_;
     Observation account_;
+};
+
+struct GuestLinkPromptInMarkup {
+    Q_GADGET
+    QML_FOREIGN(GuestLinkPrompt)
+    QML_NAMED_ELEMENT(GuestLinkPrompt)
+    QML_SINGLETON
+
+public:
+    static GuestLinkPrompt *create(QQmlEngine *, QJSEngine *) { return sharedWithMarkup<GuestLinkPrompt>(); }
 };

@@ -264,6 +264,42 @@ TEST_F(GuestPrompt, ItClosesForWhoIsSafeThoughTheAnswerWasLost)
     EXPECT_EQ(openWindows(), "Main");
 }
 
+TEST_F(GuestPrompt, AsTheOnlyWindowItEndsTheProgramOnlyWhenItIsClosedByHand)
+{
+    launch();
+    const auto leaveOnlyThePrompt = [this] {
+        at(MacWindowManager::GuestLinkPrompt);
+        closeByHand(Main);
+    };
+    leaveOnlyThePrompt();
+    at(MacWindowManager::GuestLinkPrompt).click(localized("apple_link_prompt_skip"));
+    pass(1s);
+    EXPECT_EQ(openWindows(), "Main");
+
+    windows.showGuestLinkPromptWindow();
+    leaveOnlyThePrompt();
+    auto hands = askForCode();
+    ASSERT_TRUE(passUntil([&] { return hands.sees("code"); }));
+    hands.type("code", service.emailCodes[address].digits);
+    ASSERT_TRUE(passUntil([&] { return !windows.window(MacWindowManager::GuestLinkPrompt); }));
+    pass(1s);
+    EXPECT_EQ(openWindows(), "Main");
+
+    // As if it had been linked elsewhere.
+    windows.showGuestLinkPromptWindow();
+    leaveOnlyThePrompt();
+    CurrentAccount::shared().publish();
+    pass(1s);
+    EXPECT_EQ(openWindows(), "Main");
+
+    EXPECT_FALSE(ended);
+    windows.showGuestLinkPromptWindow();
+    leaveOnlyThePrompt();
+    closeByHand(MacWindowManager::GuestLinkPrompt);
+    pass(1s);
+    EXPECT_TRUE(ended);
+}
+
 TEST_F(GuestPrompt, ItsDoorLeavesTheVPNAlone)
 {
     launch();
