@@ -9,6 +9,7 @@
 #include "TAVICore/protection/SafariContentRules.h"
 #include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
+#include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/connection/config/PersonalConfig.h"
 #include "TAVIONE/connection/config/StoredConfig.h"
 #include "TAVIONE/protection/DNSProtectionUploader.h"
@@ -91,6 +92,23 @@ TEST_F(ProtectionModelTest, AnEntryTakesResolversThatCameAfterItsStartAndNoneOfA
 
     vpn().erasePersonalState();
     EXPECT_FALSE(TrustZuriruConfig::storedEntryDNS());
+}
+
+TEST_F(ProtectionModelTest, TheServiceChannelLeavesTheSearchForResolversToTheNextTunnel)
+{
+    await(api::fetchVPNConfig());
+    ASSERT_TRUE(connect());
+    ServiceChannelMarks::update([](auto &marks) { marks.active = true; });
+    DNSProtectionUploader::shared().start();
+    pass(5s);
+    EXPECT_EQ(started.size(), 1);
+
+    ServiceChannelMarks::clear();
+    vpn().disconnect(true);
+    pass(5s);
+    ASSERT_TRUE(connect());
+    EXPECT_TRUE(passUntil([&] { return started.size() == 3; }));
+    EXPECT_TRUE(TrustZuriruConfig::storedEntryDNS());
 }
 
 TEST_F(ProtectionModelTest, AFirstTunnelOnThePersonsOwnLinkIsNotCutForItsResolvers)

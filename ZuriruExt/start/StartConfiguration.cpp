@@ -18,11 +18,12 @@
 
 namespace {
 
-/// It is no link, the stored entries have taken its place, or the application has written something newer.
+/// It is no link, the stored entries or a source of the person's choice have taken its place, or the application has
+/// written something newer.
 bool isObsolete(const PendingAssignment &pending)
 {
     const auto &entries = VPNEntries::shared();
-    return !isConfigLink(pending.config) || pending.at < TunnelConfigFile::writtenByAppAt()
+    return !isConfigLink(pending.config) || ImportedSource::stored() || pending.at < TunnelConfigFile::writtenByAppAt()
         || (entries.enabled && !TrustZuriruConfig::entryNumber(pending.config) && entries.current());
 }
 

@@ -187,7 +187,11 @@ TEST_F(TunnelStartTest, DropsAnAssignmentThatIsObsolete)
             world.clock.jump(1s);
             TunnelConfigFile::noteWrittenByApp();
         },
-        storeEntries,
+        [] { ImportedSource::note("https://friend.example/configs"); },
+        [] {
+            ImportedSource::note({});
+            storeEntries();
+        },
     };
     for (const auto &change : changes) {
         PendingAssignment::store(assigned, "poll");

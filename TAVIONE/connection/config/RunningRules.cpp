@@ -125,5 +125,5 @@ bool RunningRules::takeResolverRefresh()
 {
     const bool isProtected = DNSProtectionFlags::mayBeProtected();
     const bool isMissing = !TrustZuriruConfig::storedEntryDNS() || runsOnOldResolvers();
-    return isProtected && isMissing && !std::exchange(entryDNSRefreshTried_, true);
+    return isProtected && isMissing && !manager_.isOnServiceChannel() && !std::exchange(entryDNSRefreshTried_, true);
 }
