@@ -44,14 +44,12 @@ public:
             relays = draining;
         else
             drainSkipped += int(draining.size());
-        // That the direct way to an entry has failed says nothing against its relays.
-        const double latest = known_.failedAt.value(entry.id);
-        const double entryFailedAt = latest > known_.directFailed.value(entry.id) ? latest : 0;
         for (const auto &relay : std::as_const(relays)) {
             const int tier = isCurrent ? EntryWalk::PickedViaRu : EntryWalk::ViaRu;
-            // Over a relay that has failed, the entries that have failed themselves still come last.
+            // That the direct way to an entry has failed says nothing against its relays. Over a relay that has failed,
+            // the entries that have failed themselves still come last.
             add({.entry = entry, .address = relay.addr, .tier = tier, .relay = relay},
-                entryFailedAt + (known_.failedRelay.contains(relay.addr) ? known_.now : 0));
+                known_.failedOverRelay.value(entry.id) + (known_.failedRelay.contains(relay.addr) ? known_.now : 0));
         }
         return !relays.isEmpty();
     }

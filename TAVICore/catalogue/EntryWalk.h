@@ -31,7 +31,9 @@ public:
         std::optional<QString> home;
         /// Keys of steps that carried a tunnel on this network.
         QStringList remembered;
+        /// When an entry failed last on any way, and when over a relay.
         QHash<qint64, double> failedAt;
+        QHash<qint64, double> failedOverRelay;
         QSet<qint64> failedH3;
         QSet<QString> failedRelay;
         std::optional<QString> net;

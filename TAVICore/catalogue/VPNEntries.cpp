@@ -19,6 +19,7 @@ constexpr auto failedKey = "vpnEntries.failed";
 constexpr auto directFailedKey = "vpnEntries.directFailedByNet";
 constexpr auto failedH3Key = "vpnEntries.failedH3";
 constexpr auto failedRelayKey = "vpnEntries.failedRelay";
+constexpr auto failedOverRelayKey = "vpnEntries.failedOverRelay";
 constexpr auto h3AttemptKey = "vpnEntries.h3Attempt";
 constexpr auto relayAttemptKey = "vpnEntries.relayAttempt";
 constexpr auto relayAttemptEntryKey = "vpnEntries.relayAttemptEntry";
@@ -178,9 +179,9 @@ void VPNEntries::clear()
 {
     Keychain::shared().remove(credentialsItem());
     store().transaction([] {
-        for (const auto *key :
-             {blockKey, listsAtKey, countryKey, failedKey, directFailedKey, failedH3Key, failedRelayKey, h3AttemptKey,
-              relayAttemptKey, relayAttemptEntryKey, goodAtKey, goodLogKey, goodPendingKey})
+        for (const auto *key : {blockKey, listsAtKey, countryKey, failedKey, directFailedKey, failedH3Key,
+                                failedRelayKey, failedOverRelayKey, h3AttemptKey, relayAttemptKey, relayAttemptEntryKey,
+                                goodAtKey, goodLogKey, goodPendingKey})
             store().remove(key);
     });
 }
@@ -286,6 +287,7 @@ void VPNEntries::markFailed(qint64 id, const std::optional<QString> &net)
         const auto relay = store().get<QString>(relayAttemptKey);
         if (relay && store().get<qint64>(relayAttemptEntryKey) == id) {
             stamp(failedRelayKey, *relay, failureWindow);
+            stamp(failedOverRelayKey, key, failureWindow);
         } else if (store().get<qint64>(h3AttemptKey) == id) {
             stamp(failedH3Key, key, failureWindow);
         } else if (net) {
@@ -300,7 +302,8 @@ void VPNEntries::markFailed(qint64 id, const std::optional<QString> &net)
 
 void VPNEntries::clearFailed(qint64 id)
 {
-    unstamp(failedKey, QString::number(id));
+    for (const auto *key : {failedKey, failedOverRelayKey})
+        unstamp(key, QString::number(id));
 }
 
 void VPNEntries::forgetFailures(const QString &group)
@@ -314,7 +317,7 @@ void VPNEntries::forgetFailures(const QString &group)
         return moments;
     };
     store().transaction([&] {
-        for (const auto *key : {failedKey, failedH3Key})
+        for (const auto *key : {failedKey, failedH3Key, failedOverRelayKey})
             store().set(key, without(store().get<QVariantMap>(key, {})));
         auto nets = store().get<QVariantMap>(directFailedKey, {});
         for (auto &moments : nets)
@@ -326,6 +329,11 @@ void VPNEntries::forgetFailures(const QString &group)
 VPNEntries::Times VPNEntries::recentlyFailedAt() const
 {
     return byId(recent(store().get<QVariantMap>(failedKey, {}), failureWindow));
+}
+
+VPNEntries::Times VPNEntries::recentlyFailedOverRelay() const
+{
+    return byId(recent(store().get<QVariantMap>(failedOverRelayKey, {}), failureWindow));
 }
 
 VPNEntries::Times VPNEntries::recentlyDirectFailed(const QString &net) const

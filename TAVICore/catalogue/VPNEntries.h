@@ -57,6 +57,7 @@ public:
     /// Takes back every failure of the location's entries, on whatever way and network.
     void forgetFailures(const QString &group);
     Times recentlyFailedAt() const;
+    Times recentlyFailedOverRelay() const;
     Times recentlyDirectFailed(const QString &net) const;
     QSet<qint64> recentlyFailedH3() const;
     QSet<QString> recentlyFailedRelay() const;

@@ -121,17 +121,10 @@ TEST(EntryWalk, OrdersStepsByWhatIsKnown)
              block.relayForced = true;
              block.relays = {relay};
          },
-         {.home = "fr", .failedAt = {{21, 5.0}}, .failedRelay = {relay.addr}, .now = 9},
-         "2:20r 5:11r 5:10r 2:21r"},
-        {"failed directly, and then over the relay",
-         [](auto &block) {
-             block.relayForced = true;
-             block.relays = {relay};
-         },
          {.home = "fr",
           .failedAt = {{21, 5.0}, {20, 5.0}},
+          .failedOverRelay = {{21, 5.0}},
           .failedRelay = {relay.addr},
-          .directFailed = {{21, 2.0}, {20, 5.0}},
           .now = 9},
          "2:20r 5:11r 5:10r 2:21r"},
     };

@@ -96,6 +96,7 @@ TEST_F(VPNEntriesTest, RemembersEachFailureForItsTimeAndWay)
     EXPECT_TRUE(entries.recentlyDirectFailed("mobile").isEmpty());
     EXPECT_EQ(entries.recentlyFailedH3(), QSet<qint64>({2}));
     EXPECT_EQ(entries.recentlyFailedRelay(), QSet<QString>({"198.51.100.1:443"}));
+    EXPECT_EQ(entries.recentlyFailedOverRelay().keys(), QList<qint64>({3}));
 
     entries.confirmGood("3|198.51.100.1:443|h2", "mobile");
     EXPECT_TRUE(entries.recentlyFailedRelay().isEmpty());

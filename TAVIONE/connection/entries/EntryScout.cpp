@@ -59,14 +59,16 @@ EntryWalk::Circumstances EntryScout::circumstances(const VPNEntriesBlock &block,
     const auto &entries = VPNEntries::shared();
     const auto &locations = VPNLocationService::shared();
     auto failedAt = entries.recentlyFailedAt();
+    auto failedOverRelay = entries.recentlyFailedOverRelay();
     // What the service has closed is left for when all else fails.
     for (const auto &entry : block.entries) {
         if (locations.isOutOfService(entry.group))
-            failedAt[entry.id] = Clock::shared().now();
+            failedAt[entry.id] = failedOverRelay[entry.id] = Clock::shared().now();
     }
     return {.group = locations.explicitSelection(),
             .home = block.assigned ? block.assigned->group : std::nullopt,
             .failedAt = failedAt,
+            .failedOverRelay = failedOverRelay,
             .failedH3 = entries.recentlyFailedH3(),
             .failedRelay = entries.recentlyFailedRelay(),
             .net = net,
