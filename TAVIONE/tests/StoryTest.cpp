@@ -468,6 +468,8 @@ private:
         hadTrouble_ = false;
         isShortOutage_ = false;
         notifications_ = TestNotifications::shared().shown.size();
+        // A press gives each node one try, and only a tunnel that was up waits for one that restarts.
+        mayLeavePick_ |= wish == Wish::on && pick_ && restartingNode == nodeOf(*pick_);
     }
 
     void engineChanged()
