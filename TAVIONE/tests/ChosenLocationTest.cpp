@@ -306,6 +306,23 @@ TEST_F(ChosenLocation, OutlivesAChangeOfTheNetworkThatTakesAFewSeconds)
     }
 }
 
+TEST_F(ChosenLocation, OutlivesAChangeOfTheNetworkThatComesWithThePick)
+{
+    for (const Seconds gone : {2s, 4s, 6s, 8s}) {
+        SCOPED_TRACE(gone.count());
+        choose("de-fra");
+        ASSERT_TRUE(connect());
+        pass(40s, 1s);
+        moveToOtherNetwork();
+        setUplink(false);
+        pick("us-nyc");
+        pass(gone);
+        setUplink(true);
+        expectToRestOn("us-nyc");
+        switchOff();
+    }
+}
+
 TEST_F(ChosenLocation, IsTriedAnewOnANetworkThatComesAtTheEndOfTheWalk)
 {
     choose("us-nyc");

@@ -237,6 +237,27 @@ Task<> EntryChooser::probeEntriesBeforeConnect()
         next && walk_->last() && trial.hasTried(walk_->group) && leavesChoice(*next))
         walk_->forgetProbes();
     co_await probeInWaves();
+    co_await waitForUplink();
+}
+
+/// What lies behind a new network may come late. Where everything refuses, the service too, nothing is tried yet.
+Task<> EntryChooser::waitForUplink()
+{
+    constexpr auto latest = 10s;
+    const auto &series = manager_.recovery().burst.series;
+    const auto mayComeYet = [&] {
+        const auto best = walk_ ? walk_->next() : std::nullopt;
+        return best && walk_->probeDead(*best) && !walk_->hasNetworkAnswered() && series
+            && Clock::shared().uptime() - series->startedAt < latest;
+    };
+    for (bool isThere = false; !isThere && mayComeYet();) {
+        isThere = co_await manager_.recovery().network.askForProof();
+        if (!isThere && !co_await sleep(1s))
+            co_return;
+        if (walk_)
+            walk_->forgetProbes();
+        co_await probeInWaves();
+    }
 }
 
 bool EntryChooser::leavesChoice(const EntryWalk::Step &step) const

@@ -93,6 +93,7 @@ private:
     void appendReserveEntries();
     bool leavesChoice(const EntryWalk::Step &step) const;
     Task<> probeInWaves();
+    Task<> waitForUplink();
     void noteStep(const EntryWalk::Step &step);
     void reportLeavingChoice(const EntryWalk::Step &step) const;
 

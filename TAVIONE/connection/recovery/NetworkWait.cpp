@@ -62,12 +62,13 @@ Task<> NetworkWait::proveNetwork()
     }
 }
 
-/// The system may be wrong, or late: any answer of the service shows that there is a network.
-Task<> NetworkWait::askForProof()
+Task<bool> NetworkWait::askForProof()
 {
     const QString url = BrandConfig::current().apiBaseURL + "/vpn/alive";
-    if (co_await ReachabilityProbe::probe(url, 2s, 0s) == ReachabilityVerdict::reachable)
-        networkProvenAt_ = Clock::shared().uptime();
+    if (co_await ReachabilityProbe::probe(url, 2s, 0s) != ReachabilityVerdict::reachable)
+        co_return false;
+    networkProvenAt_ = Clock::shared().uptime();
+    co_return true;
 }
 
 Task<NetworkWait::Path> NetworkWait::connectWaitForPath(QString label, int generation)

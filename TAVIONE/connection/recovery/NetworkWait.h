@@ -18,6 +18,8 @@ public:
     bool deviceOffline() const;
     /// Forgets that a request got through; called when the system reports a change of the network.
     void forgetProof() { networkProvenAt_.reset(); }
+    /// Whether the service answers, which shows that there is a network: the system may be wrong, or late.
+    Task<bool> askForProof();
     /// The kind of network ("wifi", "cellular", "wired"…) that the running series began on, else the last real one.
     QString networkKind() const;
     /// The kind of network as the memories of the entries name it: "mobile" or "wifi".
@@ -44,7 +46,6 @@ public:
 private:
     Task<Seconds> waitForNetwork(int generation);
     Task<> proveNetwork();
-    Task<> askForProof();
     Task<> retryWhenBack();
 
     VPNManager &manager_;
