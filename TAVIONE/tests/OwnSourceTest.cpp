@@ -344,6 +344,22 @@ TEST_P(OwnSource, SwitchedOffWhileItWaitsForTheNetworkItGivesWay)
     expectToHaveLeftItFor("nl-ams");
 }
 
+TEST_P(OwnSource, AWidgetsStartThatWaitsForTheNetworkKeepsIt)
+{
+    pass(1s);
+    setNetwork(false);
+    layTroubles();
+    switchInWidget(true);
+    pass(1s);
+    chooseSource(ownSourceId);
+    pass(10s);
+    starts.clear();
+    setNetwork(true);
+    layTroubles();
+    pass(20s);
+    EXPECT_EQ(starts, QStringList{own});
+}
+
 TEST_P(OwnSource, ASilentOneIsRaisedAgain)
 {
     connectWithIt();

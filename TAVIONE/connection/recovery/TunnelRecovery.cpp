@@ -59,8 +59,8 @@ TunnelRecovery::TunnelRecovery(VPNManager &manager) : network(manager), drops(ma
 
 bool TunnelRecovery::isIdle() const
 {
-    const bool isComing =
-        startNote_ || drops.wasConnected || network.isRetryWaiting() || manager_.flow().isConnectInFlight();
+    const bool isComing = burst.connectAttemptNumber > 0 || startNote_ || drops.wasConnected || network.isRetryWaiting()
+        || manager_.flow().isConnectInFlight();
     return manager_.status->isDown() && (!isComing || manager_.isSwitchedOff());
 }
 
