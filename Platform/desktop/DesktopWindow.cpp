@@ -31,6 +31,8 @@ void DesktopWindow::present()
         takePlace();
         create();
         colorFrame();
+        if (form_.onAllWorkspaces)
+            X11::putOnAllWorkspaces(*this);
     }
     if (windowStates() & Qt::WindowMinimized)
         setWindowStates(windowStates() & ~Qt::WindowMinimized);

@@ -13,6 +13,7 @@ struct WindowForm {
     bool closesByEscape = false;
     bool minimizable = false;
     bool resizable = false;
+    bool onAllWorkspaces = false;
     /// Under this name the person's place and size for it are remembered.
     QString frameName;
 };

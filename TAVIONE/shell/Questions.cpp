@@ -38,7 +38,8 @@ Questions &Questions::shared()
 Task<int> Questions::ask(Question question)
 {
     QuestionModel model(question);
-    DesktopWindow window(Interface::shared(), {.title = localized("app_name")});
+    // Until it is answered, the application's other windows take no click, wherever the person has gone.
+    DesktopWindow window(Interface::shared(), {.title = localized("app_name"), .onAllWorkspaces = true});
     window.setModality(Qt::ApplicationModal);
     window.setFlag(Qt::WindowStaysOnTopHint);
     window.setInitialProperties({{"viewModel", QVariant::fromValue<QObject *>(&model)}});
