@@ -519,6 +519,8 @@ private:
                 QString("the phone joins account %1 to %2, and %3 hours pass").arg(own->profile.id).arg(id).arg(hours));
             service.accounts.merge(*own, account);
             world.clock.sleep(hours * 1h);
+            if (oneOf({true, false, false}))
+                deleteAccount();
         } else if (oneOf({true, false})) {
             note("this computer is removed on the phone");
             for (const auto &device : service.accounts.devicesOf(*own))
