@@ -312,6 +312,15 @@ TEST_F(RecoveryTest, WhereNoTunnelLastsThePersonIsTold)
     EXPECT_EQ(notifications(), 2);
 }
 
+TEST_F(RecoveryTest, SoAreTheyWhereTheOthersAreSilent)
+{
+    VPNEntries::shared().enabled = false;
+    dropTunnels(25s, [this] { return carriesTraffic = !carriesTraffic; });
+    ASSERT_TRUE(connect());
+    EXPECT_TRUE(passUntilSheet(600s));
+    expectRest();
+}
+
 TEST_F(RecoveryTest, AWalkOverDeadEntriesForgetsNoneThatWasLeftForItsDrops)
 {
     connectAndRest();

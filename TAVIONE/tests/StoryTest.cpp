@@ -621,9 +621,6 @@ private:
         const auto began = changedAt_ = now();
         while (!HasFailure() && !(isSound() && now() - changedAt_ >= stillness)) {
             ASSERT_LT(now() - began, longestUnrest) << "A: never at rest; " << qPrintable(state_);
-            // Without entries the service names node after node, also where each of them soon drops the tunnel.
-            if (!VPNEntries::shared().enabled && now() - began > longestUnrest / 2)
-                nodes.removeIf([](const auto &node) { return node->kind == Node::drops && node->after < standing; });
             wait(2s, now() - changedAt_ > 10s ? 1s : 0.25s);
         }
     }

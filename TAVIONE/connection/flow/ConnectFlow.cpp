@@ -132,9 +132,10 @@ void ConnectFlow::disconnect(bool userInitiated, const std::optional<QString> &c
         recovery.network.cancelNetworkRetry();
         traffic.personSwitchedOff();
         manager_.channel().personSwitchedOff();
+        recovery.drops.reset();
     }
     isSwitching = false;
-    recovery.drops.reset();
+    recovery.drops.stop();
     traffic.health.stopMonitoring();
     traffic.ping.stop();
 

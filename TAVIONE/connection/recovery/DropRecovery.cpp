@@ -30,16 +30,24 @@ static void logLine(const QString &line)
     AppLogger::vpn.info("%s", line);
 }
 
-void DropRecovery::reset()
+void DropRecovery::stop()
 {
     reconnectTask_.cancel();
     wasConnected = hasStood_ = isInProgress_ = isExhausted_ = false;
-    attempts_ = shortTunnels_ = 0;
-    // A burst lowers a tunnel only for the next step of its walk, which may yet come round to these.
-    if (manager_.recovery().burst.connectAttemptNumber == 0)
-        leftWays_.clear();
     // A move that the tunnel had announced is over.
     PlannedTeardown::clear();
+}
+
+void DropRecovery::reset()
+{
+    stop();
+    forgetFailures();
+}
+
+void DropRecovery::forgetFailures()
+{
+    attempts_ = shortTunnels_ = 0;
+    leftWays_.clear();
 }
 
 void DropRecovery::tunnelCameUp()
@@ -58,8 +66,7 @@ void DropRecovery::tunnelCameUp()
 void DropRecovery::tunnelStood()
 {
     hasStood_ = true;
-    attempts_ = shortTunnels_ = 0;
-    leftWays_.clear();
+    forgetFailures();
 }
 
 void DropRecovery::resume(const char *logText)

@@ -26,7 +26,9 @@ public:
     void resume(const char *logText);
     /// Raises a tunnel that is down by our own doing, whatever the switch for drops says.
     void bringBack(const char *logText);
-    /// Ends the recovery and forgets that there was a tunnel: for a press or a disconnect.
+    /// Ends the recovery and forgets that there was a tunnel, but no failure: whoever lowers one may raise the next.
+    void stop();
+    /// Forgets the failures too: for a press, a switch-off or a giving-up.
     void reset();
     /// Ends the running attempt, but forgets none until the tunnel has stood.
     void tunnelCameUp();
@@ -35,6 +37,7 @@ public:
     void abandonTunnel(const QString &why);
 
 private:
+    void forgetFailures();
     void stopTunnel(const QString &why);
     void trackFirstDrop() const;
     void takeNextStep();
