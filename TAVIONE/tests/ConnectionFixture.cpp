@@ -6,6 +6,7 @@
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/tunnel/DesiredState.h"
+#include "TAVICore/widget/WidgetReloads.h"
 #include "TAVIONE/connection/profile/PermissionExplainer.h"
 #include "TAVIONE/connection/restricted/RestrictedNetworkDetector.h"
 #include "TAVIONE/network/RawReachability.h"
@@ -76,13 +77,12 @@ void ConnectionTest::switchInWidget(bool on)
 {
     DesiredState::set(on, "widget");
     DesiredState::setSwitchedOff(!on);
-    if (on)
-        return world.vpn.raise();
-    world.vpn.lower();
-    for (auto profile : world.vpn.profiles()) {
+    on ? world.vpn.raise() : world.vpn.lower();
+    for (auto profile : on ? QList<VPNProfile>() : world.vpn.profiles()) {
         profile.isOnDemandEnabled = false;
         start(world.vpn.save(profile));
     }
+    reloadAllTimelines();
 }
 
 void ConnectionTest::setNetwork(bool isThere)

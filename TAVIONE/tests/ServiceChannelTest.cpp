@@ -290,6 +290,24 @@ TEST_F(Channel, DoesNotTakeThePlaceOfATunnelThatThePersonSwitchedOff)
     }
 }
 
+TEST_F(Channel, NorOfOneThatTheyGaveUpInTheWidgetBeforeItWasBack)
+{
+    ASSERT_TRUE(connect());
+    storePersonalConfig(appGroupZuriruConfig());
+    service.troubles = {{.silent = true}};
+    start(VPNRepairService::run(VPNRepairService::RepairSource::settings));
+    pass(0.5s);
+    setUplink(false);
+    world.vpn.killExtension();
+    pass(0.5s);
+    ASSERT_EQ(world.vpn.status(), TunnelStatus::disconnected);
+    switchInWidget(false);
+    setUplink(true);
+    pass(100s, 1s);
+    EXPECT_TRUE(events("bundle_active").isEmpty());
+    expectNothingLeft();
+}
+
 TEST_F(Channel, TriedInVainGivesThePersonsOwnTunnelBackUnlessTheySwitchedOff)
 {
     ASSERT_TRUE(connect());

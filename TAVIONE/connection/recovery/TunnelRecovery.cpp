@@ -57,11 +57,22 @@ TunnelRecovery::TunnelRecovery(VPNManager &manager) : network(manager), drops(ma
         Published<bool>::SkipRepeats | Published<bool>::SkipFirst);
 }
 
+bool TunnelRecovery::hasTunnelInHand() const
+{
+    return burst.connectAttemptNumber > 0 || startNote_ || drops.wasConnected || network.isRetryWaiting()
+        || manager_.flow().isConnectInFlight();
+}
+
 bool TunnelRecovery::isIdle() const
 {
-    const bool isComing = burst.connectAttemptNumber > 0 || startNote_ || drops.wasConnected || network.isRetryWaiting()
-        || manager_.flow().isConnectInFlight();
-    return manager_.status->isDown() && (!isComing || manager_.isSwitchedOff());
+    return manager_.status->isDown() && (!hasTunnelInHand() || manager_.isSwitchedOff());
+}
+
+/// A tunnel's end tells of the widget's switch-off, but nothing does between two attempts.
+void TunnelRecovery::widgetHasSwitched()
+{
+    if (manager_.isSwitchedOff() && !manager_.isManualDisconnect && hasTunnelInHand())
+        manager_.disconnect(true);
 }
 
 bool TunnelRecovery::burstMayRetry() const

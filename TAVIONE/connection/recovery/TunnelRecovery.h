@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/values/Observation.h"
+#include "TAVICore/widget/WidgetReloads.h"
 #include "TAVIONE/connection/recovery/ConnectBurst.h"
 #include "TAVIONE/connection/recovery/DropRecovery.h"
 #include "TAVIONE/connection/recovery/NetworkWait.h"
@@ -79,6 +80,8 @@ public:
     void attemptFailed(const QString &endedAs);
 
 private:
+    bool hasTunnelInHand() const;
+    void widgetHasSwitched();
     void attemptBegan(ConnectBurst::Origin origin);
     void tell(const Defeat &defeat);
     static void notify(const Defeat &defeat, bool isPressed);
@@ -100,5 +103,6 @@ private:
     std::optional<StartNote> startNote_;
     Timer stuckWatch_;
     Observation networkRestored_;
+    WidgetReloads widget_{[this] { widgetHasSwitched(); }};
     TaskOwner tasks_;
 };
