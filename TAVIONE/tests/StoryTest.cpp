@@ -196,13 +196,6 @@ private:
         settle();
     }
 
-    /// A pick leaves the friend's configurations, until it is taken back.
-    void leaveFriends()
-    {
-        hasLeftFriends_ = isOnFriends_ || wantsFriends_;
-        isOnFriends_ = wantsFriends_ = false;
-    }
-
     void noteReturnToFriends()
     {
         if (!hasLeftFriends_ || !mayLeavePick_ || LocationSwitchCoordinator::shared().isSwitching())
@@ -254,6 +247,7 @@ private:
         const auto group = oneOf(groups);
         const auto &locations = VPNLocationService::shared();
         const auto before = locations.lastExplicitPickAt();
+        const bool followsAnother = LocationSwitchCoordinator::shared().isSwitching();
         VPNLocationModel().choose(group);
         if (locations.explicitSelection() != group
             || (locations.lastExplicitPickAt() == before && before != Clock::shared().now()))
@@ -263,7 +257,9 @@ private:
         // A list that closes it may be on its way.
         mayLeavePick_ = !service.catalogue.location(group).isSelectable.value_or(true);
         notificationsAtPick_ = TestNotifications::shared().shown.size();
-        leaveFriends();
+        // A pick leaves the friend's configurations, until it is taken back.
+        hasLeftFriends_ = isOnFriends_ || wantsFriends_ || (hasLeftFriends_ && followsAnother);
+        isOnFriends_ = wantsFriends_ = false;
     }
 
     void changeProtection()
