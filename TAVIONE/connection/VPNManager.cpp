@@ -79,7 +79,7 @@ void VPNManager::installObservers()
     // One that is up, or on its way, keeps its own until the next press.
     keep(observe<SourceChosen>([this] {
         if (recovery_->isIdle())
-            entries_->pointAtChosenSource();
+            entries_->pointAtSource(selectedProfileURL());
     }));
     // What went wrong for one account is not told to the next.
     const auto forgetTrouble = [this] {

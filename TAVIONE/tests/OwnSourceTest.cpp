@@ -37,13 +37,15 @@ protected:
         };
         await(VPNLocationService::shared().loadLocations());
 
-        const auto &account = service.accounts.ofIdentity(Accounts::email, "friend@example.org", {});
-        const auto address = service.origin() + "/api/vpn/subscription/" + account.configToken;
-        outcome(importSubscription(address));
-        const auto source = SubscriptionStore::shared().getImportedSubscriptions().value(0);
-        id = source.id;
-        chooseSource(id);
-        own = account.configToken + "@nl-ams.localhost";
+        chooseSource(id = import("friend@example.org"));
+        own = service.accounts.ofIdentity(Accounts::email, "friend@example.org", {}).configToken + "@nl-ams.localhost";
+    }
+    /// Gives the new source's id.
+    QString import(const QString &friendsEmail)
+    {
+        const auto &account = service.accounts.ofIdentity(Accounts::email, friendsEmail, {});
+        outcome(importSubscription(service.origin() + "/api/vpn/subscription/" + account.configToken));
+        return SubscriptionStore::shared().getImportedSubscriptions().last().id;
     }
     void connectWithIt()
     {
@@ -183,6 +185,9 @@ TEST_P(OwnSource, APickThatIsTakenBackReturnsToIt)
     service.troubles = {};
     if (!hasEntries)
         service.troubles = {{.path = "/vpn/config", .silent = true}};
+    // Another that is only chosen for the next press doesn't take its tunnel.
+    const auto next = import("another@example.org");
+    chooseSource(next);
     VPNLocationModel().choose("us-nyc");
     if (hasEntries) {
         ASSERT_TRUE(passUntil([&] { return isAt(LocationSwitchCoordinator::Phase::reconnecting); }));
@@ -191,7 +196,7 @@ TEST_P(OwnSource, APickThatIsTakenBackReturnsToIt)
     ASSERT_TRUE(passUntil([&] { return isAt(LocationSwitchCoordinator::Phase::idle); }));
     world.vpn.failingCalls.clear();
     pass(20s);
-    EXPECT_EQ(chosenSourceId(), id);
+    EXPECT_EQ(chosenSourceId(), next);
     EXPECT_EQ(starts, QStringList(hasEntries ? 2 : 1, own));
     EXPECT_EQ(shown(), VPNStatus::connected);
 }
@@ -279,7 +284,7 @@ TEST_P(OwnSource, ChosenWhileAnotherIsComingBackItIsTheWidgetsNextToo)
     pass(5s);
     ASSERT_EQ(world.vpn.status(), TunnelStatus::disconnected) << "it pauses between two attempts";
     switchInWidget(false);
-    pass(20s);
+    pass(0.5s);
     nodes.clear();
     layTroubles();
     switchInWidget(true);

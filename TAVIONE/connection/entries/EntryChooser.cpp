@@ -427,15 +427,19 @@ std::optional<qint64> EntryChooser::runningEntryId() const
     return started ? started : lastConnectEntryId();
 }
 
-void EntryChooser::followChosenSource()
+void EntryChooser::followSource(const std::optional<QString> &source)
 {
-    if (selectedProfileURL() != ImportedSource::stored())
-        pointAtChosenSource();
+    if (source != ImportedSource::stored())
+        pointAtSource(source);
 }
 
-void EntryChooser::pointAtChosenSource()
+void EntryChooser::followChosenSource()
 {
-    const auto source = selectedProfileURL();
+    followSource(selectedProfileURL());
+}
+
+void EntryChooser::pointAtSource(const std::optional<QString> &source)
+{
     const auto config = source ? configText(source) : ownConfig();
     const bool isKnown = config && !isServiceAccountConfig(appGroupZuriruConfig());
     if (source && !isKnown)

@@ -67,9 +67,10 @@ public:
     const QJsonObject &lastConnectStepFields() const { return stepFields_; }
     QJsonObject lastConnectEntryFields() const;
 
-    /// Points the lowered tunnel at the chosen source, so that the widget and on-demand raise it there too.
-    void pointAtChosenSource();
+    /// Points the lowered tunnel at this source, so that the widget and on-demand raise it there too.
+    void pointAtSource(const std::optional<QString> &source);
     /// Does so if the latest connect had another source.
+    void followSource(const std::optional<QString> &source);
     void followChosenSource();
     /// Points the lowered tunnel at the chosen location, so that the widget and on-demand raise it there too.
     void pointAtChosenLocation();

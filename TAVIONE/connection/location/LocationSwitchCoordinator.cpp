@@ -108,7 +108,7 @@ void LocationSwitchCoordinator::pick(const QString &group)
     if (!isSwitching()) {
         leftSource_.reset();
         if (const auto source = chosenSourceId(); source && selectedProfileURL())
-            leftSource_ = {*source, ImportedSource::stored().has_value()};
+            leftSource_ = {*source, ImportedSource::stored()};
     }
     locations.recordSelection(group);
     chooseSource(ownSourceId);
@@ -405,10 +405,12 @@ Task<> LocationSwitchCoordinator::raise(Run run)
             confirmSwitch(run, isLate ? std::optional("after_timeout") : std::nullopt);
     } else if (flow.connectGeneration() <= lowered + 1 && !manager().status->isActive()) {
         AppLogger::vpn.error("LocationSwitch: reconnect failed%s: %s", isLate ? " after the deadline" : "", failure);
-        failSwitch(run.group, isLate ? "connect_failed_after_timeout" : "connect_failed");
         // A late failure is followed up like that of any connect.
-        if (!isLate && !isFinal)
+        if (!isLate && !isFinal) {
             loweredAt_ = flow.connectGeneration();
+            manager().recovery().noteStart();
+        }
+        failSwitch(run.group, isLate ? "connect_failed_after_timeout" : "connect_failed");
     }
 }
 
@@ -485,8 +487,10 @@ void LocationSwitchCoordinator::returnToSource()
         return;
     chooseSource(left->id);
     // A tunnel that is on its way stays on the source that it had.
-    if (!manager().status->isActive() && (left->isInUse || manager().recovery().isIdle()))
+    if (manager().recovery().isIdle())
         manager().entries().followChosenSource();
+    else if (!manager().status->isActive() && left->inTunnel)
+        manager().entries().followSource(left->inTunnel);
 }
 
 void LocationSwitchCoordinator::handleZuriruMarkerWriteFailure()

@@ -76,8 +76,8 @@ private:
     std::optional<QString> answeredProbe_;
     struct LeftSource {
         QString id;
-        /// Whether the tunnel was on it, or the next start would have been, and not only the next press.
-        bool isInUse;
+        /// The one that the tunnel was on, or the next start would have been: another may be chosen for the next press.
+        std::optional<QString> inTunnel;
     };
     /// The imported source that the latest pick has left.
     std::optional<LeftSource> leftSource_;
