@@ -6,7 +6,8 @@
 /// switch of the tunnel.
 void reloadAllTimelines();
 
-/// An ear for reloadAllTimelines(): the widget's, and the application's for the widget's switch. Requests that come close together may be heard as one.
+/// An ear for reloadAllTimelines(): the widget's, and the application's for the widget's switch. Requests that come
+/// close together may be heard as one.
 class WidgetReloads {
 public:
     explicit WidgetReloads(std::function<void()> requested);
