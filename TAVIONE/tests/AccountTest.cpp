@@ -158,6 +158,17 @@ TEST_F(AccountTest, AGoogleAccountOfItsOwnIsMergedOnlyWhenThePersonAgrees)
     EXPECT_TRUE(waitUntil([&] { return links.google().isLinked; }));
 }
 
+TEST_F(AccountTest, ALinkToAnAccountThatWasJoinedElsewhereLetsThePageShowThatOne)
+{
+    createElsewhere(Accounts::email, "robin@example.org");
+    signInAsGuest();
+    service.accounts.merge(service.accounts.ofDevice("here"), service.accounts.ofDevice("elsewhere"));
+    AccountMergeModel links;
+    links.linkGoogle();
+    ASSERT_TRUE(waitUntil([&] { return !links.linkError.isEmpty(); }));
+    EXPECT_TRUE(waitUntil([&] { return user() == other && links.google().isLinked; }));
+}
+
 TEST_F(AccountTest, ALinkIsToldBeforeTheProfileIsThere)
 {
     signInAsGuest();

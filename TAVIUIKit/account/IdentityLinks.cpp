@@ -2,6 +2,7 @@
 
 #include "Platform/tasks/TaskOwner.h"
 #include "Platform/texts/Texts.h"
+#include "TAVICore/account/AccountMessages.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVICore/credentials/KeychainHelper.h"
@@ -18,8 +19,11 @@ Task<bool> link(SignInWay way, Task<LinkAccountResponse> request)
     if (reply.success == false)
         throw APIError(APIError::InvalidResponse);
     auto &keychain = KeychainHelper::shared();
-    if (const auto own = keychain.getUserInfo(); own && reply.user && reply.user->id != own->id)
+    if (const auto own = keychain.getUserInfo(); own && reply.user && reply.user->id != own->id) {
+        // The accounts may have been joined on another device.
+        post(MergeLeftOpen{});
         throw LinkedToAnotherAccount();
+    }
     if (reply.user)
         keychain.saveUserInfo(reply.user->id, reply.user->email, reply.user->name);
     AuthIdentityCache::markLinked(way == SignInWay::google, way == SignInWay::apple, false);
