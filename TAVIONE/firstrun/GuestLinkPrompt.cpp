@@ -54,7 +54,13 @@ void GuestLinkPrompt::closeIfSafe()
 
 void GuestLinkPrompt::close()
 {
-    MacWindowManager::shared().close(MacWindowManager::GuestLinkPrompt);
+    auto &windows = MacWindowManager::shared();
+    if (!windows.window(MacWindowManager::GuestLinkPrompt))
+        return;
+    windows.close(MacWindowManager::GuestLinkPrompt);
+    // Without a tray the program would end with its only window.
+    if (FirstRunCoordinator::shared().isUnseen())
+        FirstRunCoordinator::shared().open();
 }
 
 void GuestLinkPrompt::maybeShow(const QString &reason)

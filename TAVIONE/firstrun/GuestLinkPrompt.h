@@ -13,7 +13,7 @@ public:
     /// Shows the prompt if it is due. It waits until the launch has decided and the panel is closed, and without a tray
     /// for another window, since closing the only one would end the program.
     void maybeShow(const QString &reason);
-    /// The person has answered it.
+    /// Lets the prompt give way to the main window, if it is the only one.
     Q_INVOKABLE void close();
 
 private:

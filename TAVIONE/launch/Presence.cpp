@@ -14,10 +14,12 @@ Presence::Presence()
             waitingForTray_ = isThere ? Timer() : Clock::shared().after(trayPatience, showIfUnseen);
         },
         Published<bool>::SkipRepeats);
-    const auto &windows = MacWindowManager::shared();
-    connect(&windows, &MacWindowManager::closedByPerson, this, [this] { closedByPerson_ = true; });
     // In a later turn: the window that closes may be giving way to another.
-    connect(&windows, &MacWindowManager::windowClosed, this, &Presence::windowClosed, Qt::QueuedConnection);
+    const auto endIfUnseen = [] {
+        if (FirstRunCoordinator::shared().isUnseen())
+            Quitting::shared().request();
+    };
+    connect(&MacWindowManager::shared(), &MacWindowManager::windowClosed, this, endIfUnseen, Qt::QueuedConnection);
     connect(&Quitting::shared(), &Quitting::declined, this, showIfUnseen);
 }
 
@@ -27,14 +29,6 @@ void Presence::open(const QStringList &links)
     FirstRunCoordinator::shared().open();
     for (const auto &link : links)
         post(LinkArrived{link});
-}
-
-void Presence::windowClosed()
-{
-    if (!std::exchange(closedByPerson_, false))
-        showIfUnseen();
-    else if (FirstRunCoordinator::shared().isUnseen())
-        Quitting::shared().request();
 }
 
 void Presence::showIfUnseen()

@@ -3,8 +3,8 @@
 #include "Platform/time/Clock.h"
 #include "Platform/values/Observation.h"
 
-/// Sees to it that the application never runs unseen. Without a tray a window opens, and whoever closes the last one
-/// ends it. One that closes by itself gives way to the main window.
+/// Sees to it that the application never runs unseen. Without a tray a window opens, and the last window that
+/// closes ends it.
 class Presence : public QObject {
 public:
     /// How long a tray may take to come, at login, or to come back.
@@ -16,10 +16,8 @@ public:
     static void open(const QStringList &links = {});
 
 private:
-    void windowClosed();
     static void showIfUnseen();
 
-    bool closedByPerson_ = false;
     Observation tray_;
     Timer waitingForTray_;
 };
