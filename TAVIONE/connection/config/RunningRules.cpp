@@ -73,7 +73,7 @@ bool RunningRules::runsOnOldResolvers() const
 Task<> RunningRules::startIsOver() const
 {
     // A tunnel that a pick is moving takes the rules along, and a reconnect would call the move off.
-    while (LocationSwitchCoordinator::shared().movesTunnel() && co_await sleep(0.25s)) {}
+    co_await LocationSwitchCoordinator::shared().moveEnded();
     const auto isOver = [](const VPNStatus &status) { return status != VPNStatus::connecting; };
     while (!isOver(manager_.status) && co_await until(manager_.status, isOver)) {}
 }

@@ -1,5 +1,6 @@
 #include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 
+#include "Platform/tasks/Promise.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/values/EnumTexts.h"
 #include "Platform/world/World.h"
@@ -97,6 +98,20 @@ bool LocationSwitchCoordinator::movesTunnel() const
 {
     return isSwitching() && hasTunnel_ && userOffCount_ == manager().userOffCount()
         && (!loweredAt_ || manager().flow().isUndisturbedSince(*loweredAt_));
+}
+
+Task<> LocationSwitchCoordinator::moveEnded() const
+{
+    while (movesTunnel()) {
+        const Promise<> news;
+        const QObject listener;
+        connect(this, &LocationSwitchCoordinator::changed, &listener, [news] { news.finish(); });
+        // Somebody who switches off or connects ends it before its next step does.
+        const auto status =
+            manager().status.observe([news](const auto &) { news.finish(); }, Published<VPNStatus>::SkipFirst);
+        if (!co_await news.unlessCancelled())
+            co_return;
+    }
 }
 
 void LocationSwitchCoordinator::pick(const QString &group)

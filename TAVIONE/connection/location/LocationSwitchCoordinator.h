@@ -22,6 +22,8 @@ public:
     /// Whether a running switch will raise a tunnel anew. Without one it only tells the service, and one that somebody
     /// has connected since it lowered the old one leaves the rest to them.
     bool movesTunnel() const;
+    /// Waits while it does.
+    Task<> moveEnded() const;
     Phase phase() const { return phase_; }
     /// Whether the device counted as offline when the latest switch began.
     bool startedOffline() const { return startedOffline_; }
