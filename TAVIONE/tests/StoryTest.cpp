@@ -28,6 +28,7 @@
 #include "TAVIONE/connection/flow/ConnectFlow.h"
 #include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
+#include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/locations/VPNLocationModel.h"
 #include "TAVIONE/popover/ConnectToggle.h"
 #include "TAVIONE/popover/ConnectionModel.h"
@@ -286,7 +287,7 @@ private:
         auto &model = DNSProtectionModel::shared();
         const bool isCalm = shown() == VPNStatus::connected && carries() && !nodes.contains(engine.node())
             && restartingNode.isEmpty() && now() - changedAt_ > grace
-            && !LocationSwitchCoordinator::shared().isSwitching();
+            && !LocationSwitchCoordinator::shared().isSwitching() && !Maintenance::shared().isRepairing;
         if (!model.isAvailable() || !isCalm)
             return changeProtection();
         note("toggles ads and trackers while the service is blocked");
@@ -607,12 +608,14 @@ private:
         }
     }
 
-    /// Resting is being off without a tunnel, or being on with one of the person's own that carries.
+    /// Resting is being off without a tunnel and without a recovery, which is silent while it pauses, or being on with
+    /// one of the person's own that carries.
     void comeToRest()
     {
         const auto isSound = [this] {
-            return shown() == VPNStatus::connected ? carries() && !isOnChannel()
-                                                   : vpn().displayStatus().isDown() && !isTunnelUp();
+            return shown() == VPNStatus::connected
+                ? carries() && !isOnChannel()
+                : vpn().displayStatus().isDown() && !isTunnelUp() && !vpn().recovery().drops.isAutoReconnectInProgress;
         };
         const auto began = changedAt_ = now();
         while (!HasFailure() && !(isSound() && now() - changedAt_ >= stillness)) {

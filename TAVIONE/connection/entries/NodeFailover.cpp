@@ -1,5 +1,6 @@
 #include "TAVIONE/connection/entries/NodeFailover.h"
 
+#include "Platform/tasks/Timing.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
@@ -93,7 +94,8 @@ Task<> NodeFailover::handleNodeDeath()
         co_return;
     const auto old = host_.value_or("unknown");
     try {
-        const auto served = co_await manager_.config().fetchConfigWithRetries(1, "node_death");
+        // Where the service is out of reach too, the next attempt doesn't wait for that to show.
+        const auto served = co_await withTimeout(15s, manager_.config().fetchConfigWithRetries(1, "node_death"));
         storePersonalConfig(served.config);
         if (const auto host = configHost(served.config); host && host != old) {
             AppLogger::vpn.error("Recovery: node %s is down — server reassigned to %s", old, *host);
