@@ -5,6 +5,7 @@
 #include "Platform/tasks/Promise.h"
 #include "Platform/texts/Texts.h"
 #include "Platform/time/Clock.h"
+#include "Platform/values/Messages.h"
 #include "Platform/vpn/VPNClient.h"
 #include "StatusWidget/control/TunnelSwitch.h"
 #include "TAVICore/tunnel/DesiredState.h"
@@ -36,7 +37,9 @@ Task<> FailureNotice::show()
         if (isActive(status))
             isUntrue.finish(true);
     });
-    const auto end = Clock::shared().after(lifetime, [isUntrue] { isUntrue.finish(false); });
+    const auto leave = [isUntrue] { isUntrue.finish(false); };
+    const auto end = Clock::shared().after(lifetime, leave);
+    const auto click = observe<NotificationClicked>(leave);
     QDBusConnection::sessionBus().connect({}, "/org/freedesktop/DBus/Local", "org.freedesktop.DBus.Local",
                                           "Disconnected", qApp, SLOT(quit()));
     const auto id = "vpn_connect_failed";

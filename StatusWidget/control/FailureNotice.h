@@ -11,6 +11,6 @@ struct FailureNotice {
     /// Starts the process, unless the application runs, which tells by itself, or the person has switched off
     /// meanwhile.
     static void tell();
-    /// Shows the notification, and ends when it is untrue or old.
+    /// Shows the notification, and ends when it is clicked, untrue or old.
     static Task<> show();
 };

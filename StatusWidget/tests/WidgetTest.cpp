@@ -155,9 +155,14 @@ TEST_F(Widget, SwitchSaysWhenTheTunnelDoesNotRise)
     world.clock.advance(2h);
     settle();
     ASSERT_TRUE(oldNotice.isDone());
+    const auto clickedNotice = start(FailureNotice::show());
+    settle();
+    post(NotificationClicked());
+    settle();
+    ASSERT_TRUE(clickedNotice.isDone());
     const auto notice = start(FailureNotice::show());
     settle();
-    ASSERT_EQ(notifications.shown.size(), 2);
+    ASSERT_EQ(notifications.shown.size(), 3);
     EXPECT_EQ(notifications.withdrawn, QStringList());
     EXPECT_TRUE(await(TunnelSwitch::setAndWait(true)));
     EXPECT_EQ(notifications.withdrawn, QStringList{notifications.shown[0].id}) << "the VPN is on";
