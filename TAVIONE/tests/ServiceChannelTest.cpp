@@ -393,6 +393,27 @@ TEST_F(Channel, TriedInVainGoesOnWithAConnectThatWasOnItsWay)
     EXPECT_TRUE(passUntil([&] { return isUpOnPersonal(); }, 60s));
 }
 
+TEST_F(Channel, TriedInVainForWhoHadTheVPNOffLeavesItOff)
+{
+    ASSERT_TRUE(connect());
+    storePersonalConfig(appGroupZuriruConfig());
+    vpn().disconnect(true);
+    pass(5s);
+    service.troubles = {{.silent = true}};
+    for (const bool rises : {true, false}) {
+        world.vpn.onStart = [this, rises, rise = world.vpn.onStart](TestVPN::Start start) -> Task<> {
+            world.vpn.holdsStarts = !rises || isServiceAccountConfig(start.profile.configuration["config"]);
+            co_await rise(start);
+        };
+        EXPECT_EQ(finish(VPNRepairService::run(VPNRepairService::RepairSource::settings)),
+                  VPNRepairService::RepairOutcome::failedToConnect);
+        const auto starts = world.vpn.starts.size();
+        pass(100s, 1s);
+        EXPECT_EQ(world.vpn.starts.size(), starts) << rises;
+        expectNothingLeft();
+    }
+}
+
 TEST_F(Channel, TriedInVainLeavesAConnectThatWaitsForTheNetwork)
 {
     ASSERT_TRUE(connect());

@@ -11,7 +11,9 @@
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/channel/ServiceChannel.h"
+#include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/connection/restricted/AuthPreflight.h"
+#include "TAVIONE/connection/restricted/RestrictedAreaBootstrap.h"
 #include "TAVIONE/connection/restricted/RestrictedAreaInitController.h"
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/telemetry/AnalyticsService.h"
@@ -85,6 +87,20 @@ static Task<VPNRepairService::RepairOutcome> repair()
     co_return !isOnChannel || co_await leaveChannel() ? success : failedToConnect;
 }
 
+/// Leaves the VPN off for whoever had it off, when that was in vain: attempts on their own tunnel may still be to come.
+static Task<VPNRepairService::RepairOutcome> repairOrReturn()
+{
+    const auto &manager = VPNManager::shared();
+    const bool wasOff = manager.recovery().isIdle();
+    const int userOffCount = manager.userOffCount();
+    const AccountEpoch asked;
+    const auto outcome = co_await repair();
+    if (wasOff && outcome == VPNRepairService::RepairOutcome::failedToConnect
+        && manager.status.get() != VPNStatus::connected && manager.userOffCount() == userOffCount && asked.isCurrent())
+        co_await RestrictedAreaBootstrap::lowerTunnel();
+    co_return outcome;
+}
+
 Task<VPNRepairService::RepairOutcome> VPNRepairService::run(RepairSource source)
 {
     struct Latest {
@@ -93,7 +109,7 @@ Task<VPNRepairService::RepairOutcome> VPNRepairService::run(RepairSource source)
     AppLogger::vpn.info("Repair: asked for by %s", textOf(source));
     auto &latest = World::shared<Latest>().task;
     if (!latest.isRunning())
-        latest = start(repair());
+        latest = start(repairOrReturn());
     const auto joined = latest;
     co_return co_await joined;
 }
