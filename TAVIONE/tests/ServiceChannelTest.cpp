@@ -236,6 +236,26 @@ TEST_F(Channel, IsNotRaisedAfterThePersonCalledItOffBetweenTwoAttempts)
     expectRest();
 }
 
+TEST_F(Channel, LeavesThePersonsPressBetweenTwoAttemptsAlone)
+{
+    ASSERT_TRUE(connect());
+    storePersonalConfig(appGroupZuriruConfig());
+    vpn().disconnect(true);
+    pass(5s);
+    world.vpn.holdsStarts = true;
+    const auto raising = start(RestrictedAreaBootstrap::raiseServiceChannel(40s));
+    ASSERT_TRUE(passUntil([&] { return status() == VPNStatus::connecting; }));
+    ASSERT_TRUE(passUntil([&] { return status() == VPNStatus::disconnected; }));
+    world.vpn.starts.clear();
+    press();
+    pass(5s);
+    world.vpn.finishStart();
+    ASSERT_TRUE(passUntil([&] { return raising.isDone(); }));
+    EXPECT_TRUE(raising.result());
+    EXPECT_TRUE(passUntil([&] { return isUpOnPersonal(); }, 10s));
+    EXPECT_EQ(world.vpn.starts.size(), 1);
+}
+
 TEST_F(Channel, StandsWhenTheChosenLocationClosesOrAnotherIsPicked)
 {
     await(VPNLocationService::shared().loadLocations());

@@ -8,6 +8,7 @@
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/channel/ServiceChannel.h"
+#include "TAVIONE/connection/flow/ConnectFlow.h"
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/connection/restricted/DisplacedTunnel.h"
 
@@ -48,6 +49,9 @@ Task<bool> RestrictedAreaBootstrap::raiseServiceChannel(Seconds within)
             co_await lowerTunnel();
         if (timeLeft() > 0s)
             co_await sleep(2s);
+        // A press in that pause comes first, and its tunnel may do as well.
+        if (manager.flow().isConnectInFlight() || manager.status->isActive())
+            co_return co_await manager.waitForStatus(VPNStatus::connected, timeLeft());
     }
     AppLogger::vpn.error("RestrictedAreaBootstrap: not .connected within %lds after %ld attempt(s)",
                          qint64(within / 1s), attempts);
