@@ -288,7 +288,9 @@ private:
         const bool isCalm = shown() == VPNStatus::connected && carries() && !nodes.contains(engine.node())
             && restartingNode.isEmpty() && now() - changedAt_ > grace
             && !LocationSwitchCoordinator::shared().isSwitching() && !Maintenance::shared().isRepairing;
-        if (!model.isAvailable() || !isCalm)
+        // Without entries the service may name the chosen node though it is dead, and nobody can ask for another.
+        const bool mayEndAtDeadNode = pick_ == Catalogue::dead && !VPNEntries::shared().enabled;
+        if (!model.isAvailable() || !isCalm || mayEndAtDeadNode)
             return changeProtection();
         note("toggles ads and trackers while the service is blocked");
         const auto serviceWas = std::exchange(serviceIs, Service::blocked);
