@@ -25,10 +25,12 @@ Defaults &DefaultsSuites::open(const QString &name)
     return suites_.try_emplace(name, file, [this] { isRefused = true; }).first->second;
 }
 
-void DefaultsSuites::eraseTraces()
+bool DefaultsSuites::eraseTraces()
 {
+    bool areErased = !isRefused;
     for (auto &[name, defaults] : suites_)
-        defaults.eraseTraces();
+        areErased &= defaults.eraseTraces();
+    return areErased;
 }
 
 Defaults::Defaults(const QString &file, std::function<void()> refused) : file_(file), refused_(std::move(refused))

@@ -61,7 +61,7 @@ public:
         return work();
     }
 
-    void eraseTraces() { file_.eraseTraces(); }
+    bool eraseTraces() { return file_.eraseTraces(); }
 
 private:
     class Step {
@@ -102,8 +102,8 @@ public:
     explicit DefaultsSuites(Place place = OnDisk) : place_(place) {}
 
     Defaults &open(const QString &name);
-    /// Leaves nothing on the disk of what was removed from them.
-    void eraseTraces();
+    /// Leaves nothing on the disk of what was removed from them. False when the disk refuses that.
+    bool eraseTraces();
 
     /// Becomes true when the disk refuses one of them: the person should know that nothing is kept.
     Published<bool> isRefused;

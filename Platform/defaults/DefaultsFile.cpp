@@ -206,17 +206,18 @@ void DefaultsFile::unlock()
         run(rollback_);
 }
 
-void DefaultsFile::eraseTraces()
+bool DefaultsFile::eraseTraces()
 {
     Files::remove(damagedName(path_));
     if (copy_)
-        return;
+        return false;
     // SQLite wipes what it removes, but leaves copies where it has moved entries from page to page.
     int result = execute(database_, "VACUUM");
     if (result == SQLITE_OK)
         result = sqlite3_wal_checkpoint_v2(database_, nullptr, SQLITE_CHECKPOINT_TRUNCATE, nullptr, nullptr);
     if (result != SQLITE_OK)
         qWarning("Settings: removed values stay on the disk for now: %s", sqlite3_errstr(result));
+    return result == SQLITE_OK;
 }
 
 void DefaultsFile::Finalize::operator()(sqlite3_stmt *statement) const

@@ -23,8 +23,8 @@ public:
     void unlock();
 
     /// Frees the disk of values that were removed: until then they stand in the write-ahead log, and for ever in a
-    /// damaged file that was set aside.
-    void eraseTraces();
+    /// damaged file that was set aside. False when some may be left.
+    bool eraseTraces();
 
     /// Whether the disk has refused the file, or the latest write.
     bool isRefused() const { return copy_ || isWriteRefused_; }

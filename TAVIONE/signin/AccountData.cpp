@@ -30,9 +30,8 @@
 static Task<bool> eraseTracesAfter(Task<bool> profileIsEmpty)
 {
     co_await profileIsEmpty.ended();
-    auto &suites = World::shared<DefaultsSuites>();
-    suites.eraseTraces();
-    co_return profileIsEmpty.result() && !suites.isRefused.get();
+    const bool areErased = World::shared<DefaultsSuites>().eraseTraces();
+    co_return profileIsEmpty.result() && areErased;
 }
 
 TaskOwner::Started<bool> forgetAccountData()

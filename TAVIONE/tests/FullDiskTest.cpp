@@ -75,6 +75,23 @@ TEST_F(FullDiskTest, WhoHasSignedOutStaysOutAndWhoHasSignedInStaysIn)
     EXPECT_EQ(user(), "ann@example.org");
 }
 
+TEST_F(FullDiskTest, WhatADiskKeepsThatFillsDuringASignOutGoesWithTheNextStart)
+{
+    begin();
+    signOut();
+    fillDisk(true);
+    pass(5s);
+    fillDisk(false);
+    post(AppDidBecomeActive{});
+    pass(5s);
+    relaunch();
+    for (QDirIterator files(qEnvironmentVariable("XDG_CONFIG_HOME"), QDir::Files, QDirIterator::Subdirectories);
+         files.hasNext();) {
+        const auto file = files.next();
+        EXPECT_FALSE(Files::read(file).value_or("").contains("guest.example")) << qPrintable(file);
+    }
+}
+
 TEST_F(FullDiskTest, WhoHasDeletedTheAccountStaysOut)
 {
     begin();
