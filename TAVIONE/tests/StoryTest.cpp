@@ -172,9 +172,9 @@ private:
             chooseSource();
         const bool on = toggle.displayStatus().isDown();
         note(on ? "switches on" : "switches off");
-        wish(on ? Wish::on : Wish::off);
         if (on)
             isOnFriends_ = wantsFriends_;
+        wish(on ? Wish::on : Wish::off);
         toggle.toggleConnection();
         // The widget is another program: its switch can't overtake this press.
         settle();
@@ -410,7 +410,7 @@ private:
                  .arg(displayName(path.interfaces.first().type))
                  .arg(delay.count())
                  .arg(reachesEntries ? "" : "; only the relay works there"));
-        isShortOutage_ = shown() == VPNStatus::connected && now() - changedAt_ > standing;
+        isShortOutage_ = (hasUplink && canWalk()) || (shown() == VPNStatus::connected && now() - changedAt_ > standing);
         setUplink(hasUplink = false);
         uplink_ = Clock::shared().after(delay, [this] { setUplink(hasUplink = true); });
     }
@@ -465,11 +465,13 @@ private:
         wish_ = wish;
         wishedAt_ = now();
         hadTrouble_ = false;
-        isShortOutage_ = false;
+        isShortOutage_ &= canWalk() && !isOnFriends_;
         notifications_ = TestNotifications::shared().shown.size();
         // A press gives each node one try, and only a tunnel that was up waits for one that restarts.
         mayLeavePick_ |= wish == Wish::on && pick_ && restartingNode == nodeOf(*pick_);
     }
+
+    static bool canWalk() { return VPNEntries::shared().enabled && VPNEntries::shared().current(); }
 
     void engineChanged()
     {
@@ -490,11 +492,10 @@ private:
         // A start that has hung may go on now, and fail at once.
         const auto node = engine.node();
         layTroubles();
-        const bool canWalk = VPNEntries::shared().enabled && VPNEntries::shared().current();
         const bool isDead = node == nodeOf(Catalogue::dead);
-        const bool isHarmless = canWalk && isMild_ && vpn().autoReconnectEnabled;
+        const bool isHarmless = canWalk() && isMild_ && vpn().autoReconnectEnabled;
         hadTrouble_ |= (!nodes.isEmpty() && !isHarmless) || serviceIs != Service::fine
-            || (!hasUplink && !isShortOutage_) || (isDead && !canWalk)
+            || (!hasUplink && !isShortOutage_) || (isDead && !canWalk())
             || (isOnFriends_ && (nodes.contains(nodeOf(friendsGroup)) || !reachesEntries))
             || (!isOnline() && !vpn().autoReconnectEnabled);
         const auto trouble = nodes.value(node, {Node::drops, standing});
@@ -503,7 +504,8 @@ private:
         mayLeavePick_ |= isOnline() && (isTried || (pick_ == Catalogue::dead && !hasRelay()));
         // Without entries only the service knows the way to a location: a pick that it doesn't answer is taken back,
         // and for a node in trouble it names another.
-        mayLeavePick_ |= !canWalk && (serviceIs != Service::fine || !isOnline() || !carriesTraffic || !nodes.isEmpty());
+        mayLeavePick_ |=
+            !canWalk() && (serviceIs != Service::fine || !isOnline() || !carriesTraffic || !nodes.isEmpty());
         noteReturnToFriends();
     }
 
@@ -647,7 +649,8 @@ private:
     /// The pick has failed on a network that worked: it may be dropped, but not without a word.
     bool mayLeavePick_ = false;
     qsizetype notificationsAtPick_ = 0;
-    /// The uplink comes late after a move to another network, which a tunnel that stood survives.
+    /// The uplink comes late after a move to another network, which a tunnel that stood survives, and a press that may
+    /// walk over the entries.
     bool isShortOutage_ = false;
     /// When and at which node the engine was started within the last minute.
     QList<std::pair<Seconds, QString>> starts_;
