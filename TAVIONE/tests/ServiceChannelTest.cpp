@@ -417,9 +417,9 @@ TEST_F(Channel, TriedInVainForWhoHadTheVPNOffLeavesItOff)
 {
     ASSERT_TRUE(connect());
     storePersonalConfig(appGroupZuriruConfig());
-    vpn().disconnect(true);
-    pass(5s);
     service.troubles = {{.silent = true}};
+    // The first time, it is still on its way down.
+    vpn().disconnect(true);
     for (const bool rises : {true, false}) {
         world.vpn.onStart = [this, rises, rise = world.vpn.onStart](TestVPN::Start start) -> Task<> {
             world.vpn.holdsStarts = !rises || isServiceAccountConfig(start.profile.configuration["config"]);

@@ -91,7 +91,7 @@ static Task<VPNRepairService::RepairOutcome> repair()
 static Task<VPNRepairService::RepairOutcome> repairOrReturn()
 {
     const auto &manager = VPNManager::shared();
-    const bool wasOff = manager.recovery().isIdle();
+    const bool wasOff = manager.isSwitchedOff() || manager.recovery().isIdle();
     const int userOffCount = manager.userOffCount();
     const AccountEpoch asked;
     const auto outcome = co_await repair();
