@@ -321,6 +321,22 @@ TEST_F(RecoveryTest, SoAreTheyWhereTheOthersAreSilent)
     expectRest();
 }
 
+TEST_F(RecoveryTest, AMoveAfterALongOutageMayFailOnce)
+{
+    connectAndRest();
+    pass(31s, 1s);
+    setUplink(false);
+    world.vpn.drop();
+    pass(40s);
+    setUplink(true);
+    ASSERT_TRUE(passUntilShown(VPNStatus::connected));
+    pass(5s);
+    world.vpn.failingStarts = {VPNError(VPNError::connectionFailed, "Refused")};
+    start(vpn().flow().reconnect("protection_change"));
+    pass(30s);
+    EXPECT_EQ(shown(), VPNStatus::connected);
+}
+
 TEST_F(RecoveryTest, AWalkOverDeadEntriesForgetsNoneThatWasLeftForItsDrops)
 {
     connectAndRest();

@@ -190,7 +190,7 @@ Task<bool> ConnectFlow::reconnect(QString why, ReconnectOptions options, std::so
     manager_.recovery().noteStart();
     // A move that fails is a drop, unless the check after its connect has condemned the old tunnel.
     if (wasUp)
-        drops.tunnelCameUp();
+        drops.tunnelMoves();
     const auto raising = tasks_.start(raiseAgain(why, options, generation_));
     co_await raising.ended();
     co_return raising.result();

@@ -63,6 +63,13 @@ void DropRecovery::tunnelCameUp()
     wasConnected = true;
 }
 
+void DropRecovery::tunnelMoves()
+{
+    tunnelCameUp();
+    // Attempts that an outage has cost say nothing against the move; tunnels that fell too soon do.
+    attempts_ = std::min(attempts_, shortTunnels_ - 1);
+}
+
 void DropRecovery::tunnelStood()
 {
     hasStood_ = true;

@@ -32,6 +32,8 @@ public:
     void reset();
     /// Ends the running attempt, but forgets none until the tunnel has stood.
     void tunnelCameUp();
+    /// Brings the tunnel back if the move that has just lowered it fails.
+    void tunnelMoves();
     void tunnelStood();
     /// Stops a tunnel that hangs on its way back up or carries nothing, and goes on as if it had fallen.
     void abandonTunnel(const QString &why);
