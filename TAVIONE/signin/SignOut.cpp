@@ -41,12 +41,9 @@ static Task<> finishWithProfile(Task<bool> profileIsEmpty)
 static void wipe(bool accountDeleted)
 {
     auto &keychain = KeychainHelper::shared();
-    if (accountDeleted) {
-        // First: a request with the dead token would have the device signed in anew.
+    // First: a request with the dead token would have the device signed in anew.
+    if (accountDeleted)
         SharedAuthKeychain::retireIdentityAfterAccountDeletion();
-    } else {
-        ServiceChannelGate::markSignedOutDeliberately(true);
-    }
     RestrictedAreaInitController::shared().dismiss();
     VPNManager::shared().disconnect(true);
     const auto token = keychain.getToken();
@@ -68,18 +65,23 @@ void signOut(bool accountDeleted)
     // The guest's door is the only way back into a guest's account.
     const bool hidesGuestDoor =
         !accountDeleted && AuthIdentityCache::knowledge() != AuthIdentityCache::IdentityKnowledge::deviceOnly;
+    if (accountDeleted)
+        Files::replace(deletionMarker(), {});
+    else
+        ServiceChannelGate::markSignedOutDeliberately(true);
     auto &defaults = Defaults::standard();
     defaults.transaction([&] {
         defaults.set(unfinishedKey, accountDeleted);
         defaults.set(signedOutOfAccountKey, hidesGuestDoor ? std::optional(true) : std::nullopt);
     });
-    if (accountDeleted)
-        Files::replace(deletionMarker(), {});
     wipe(accountDeleted);
 }
 
 void finishInterruptedSignOut()
 {
+    // Somebody has signed in since, though the settings may not have taken it.
+    if (!QFileInfo::exists(deletionMarker()) && !ServiceChannelGate::hasSignedOutMarker())
+        return;
     if (const auto accountDeleted = Defaults::standard().get<bool>(unfinishedKey))
         return wipe(*accountDeleted);
     if (!KeychainHelper::shared().getLastLoggedInUserId())

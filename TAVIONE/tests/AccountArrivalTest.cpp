@@ -1,6 +1,7 @@
 // What a tunnel starts with after a sign-in, and what a sign-out leaves, in the application as it is launched.
 
 #include "Platform/desktop/Quitting.h"
+#include "Platform/files/Files.h"
 #include "Platform/testing/FullDisk.h"
 #include "TAVICore/account/AccountMergeAPI.h"
 #include "TAVICore/account/AccountMessages.h"
@@ -576,6 +577,9 @@ TEST_F(Arrival, TheNextLaunchFinishesASignOutOrADeletion)
         application.reset();
         // All that a run leaves which is killed at the very start of its sign-out.
         Defaults::standard().set("tavi.unfinishedSignOut", accountDeleted);
+        Files::replace(Files::shared().library()
+                           + (accountDeleted ? "/tavi-account-deleted.marker" : "/tavi-signed-out.marker"),
+                       {});
         launch();
         pass(5s);
         EXPECT_FALSE(isSignedIn() || lastSignedInUser() || profileHoldsADocument());

@@ -92,6 +92,27 @@ TEST_F(FullDiskTest, WhatADiskKeepsThatFillsDuringASignOutGoesWithTheNextStart)
     }
 }
 
+TEST_F(FullDiskTest, WhoSignsInAfterAnUnfinishedSignOutStaysIn)
+{
+    for (const bool accountDeleted : {false, true}) {
+        begin();
+        signOut(accountDeleted);
+        {
+            const FullDisk forTheSettingsAlone;
+            pass(5s);
+            enterAsAnn();
+            pass(5s);
+            kill();
+        }
+        relaunch();
+        EXPECT_EQ(user(), "ann@example.org") << accountDeleted;
+        EXPECT_TRUE(isSignedIn()) << accountDeleted;
+        signOut();
+        pass(5s);
+        kill();
+    }
+}
+
 TEST_F(FullDiskTest, WhoHasDeletedTheAccountStaysOut)
 {
     begin();

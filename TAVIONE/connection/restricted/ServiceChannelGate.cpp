@@ -254,7 +254,12 @@ void ServiceChannelGate::markPassedSignInScreen(bool hasPassed)
 
 bool ServiceChannelGate::signedOutDeliberately()
 {
-    return QFileInfo::exists(signedOutMarker()) || Defaults::standard().get(signedOutKey, false);
+    return hasSignedOutMarker() || Defaults::standard().get(signedOutKey, false);
+}
+
+bool ServiceChannelGate::hasSignedOutMarker()
+{
+    return QFileInfo::exists(signedOutMarker());
 }
 
 void ServiceChannelGate::markSignedOutDeliberately(bool signedOut)

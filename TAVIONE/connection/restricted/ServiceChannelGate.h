@@ -36,6 +36,8 @@ struct ServiceChannelGate {
     /// True from the person's own sign-out until the next sign-in.
     static bool signedOutDeliberately();
     static void markSignedOutDeliberately(bool signedOut);
+    /// The same by the marker file alone, which a sign-in also removes where the settings take nothing.
+    static bool hasSignedOutMarker();
 };
 
 const QStringList &textsOf(ServiceChannelGate::Purpose);
