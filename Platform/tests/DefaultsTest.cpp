@@ -181,6 +181,28 @@ TEST(DefaultsTest, AFullDiskLosesNothingThatWasKept)
     EXPECT_TRUE(program.join());
 }
 
+TEST(DefaultsTest, ItSaysWhetherRemovedValuesHaveLeftTheDisk)
+{
+    const QTemporaryDir folder;
+    const RecordedLog log;
+    Defaults defaults(folder.filePath("defaults"));
+    const QString secret = "robin@example.org";
+    defaults.set("user", secret);
+    defaults.remove("user");
+    const auto isOnDisk = [&] {
+        return std::ranges::any_of(Files::list(folder.path()), [&](const QString &name) {
+            return Files::read(folder.filePath(name)).value_or("").contains(secret.toUtf8());
+        });
+    };
+    {
+        const FullDisk full;
+        EXPECT_FALSE(defaults.eraseTraces());
+    }
+    EXPECT_TRUE(isOnDisk());
+    EXPECT_TRUE(defaults.eraseTraces());
+    EXPECT_FALSE(isOnDisk());
+}
+
 TEST(DefaultsTest, WhatIsOpenedOnAFullDiskIsWrittenOnceThereIsRoom)
 {
     const QTemporaryDir folder;
