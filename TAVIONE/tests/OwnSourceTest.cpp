@@ -349,6 +349,25 @@ TEST_P(OwnSource, SwitchedOffWhileItWaitsForTheNetworkItGivesWay)
     expectToHaveLeftItFor("nl-ams");
 }
 
+TEST_P(OwnSource, APressOutlivesAnUplinkThatComesLate)
+{
+    const auto outlives = [this](Seconds gone) {
+        hasUplink = false;
+        layTroubles();
+        ConnectToggle::shared().toggleConnection();
+        pass(gone);
+        hasUplink = true;
+        layTroubles();
+        pass(20s);
+        return shown() == VPNStatus::connected;
+    };
+    EXPECT_TRUE(outlives(2s) && starts.last() == own);
+    ConnectToggle::shared().toggleConnection();
+    pass(5s);
+    chooseSource(ownSourceId);
+    EXPECT_TRUE(outlives(6s) && starts.last() != own);
+}
+
 TEST_P(OwnSource, AWidgetsStartThatWaitsForTheNetworkKeepsIt)
 {
     pass(1s);

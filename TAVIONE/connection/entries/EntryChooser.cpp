@@ -243,12 +243,11 @@ Task<> EntryChooser::probeEntriesBeforeConnect()
 /// What lies behind a new network may come late. Where everything refuses, the service too, nothing is tried yet.
 Task<> EntryChooser::waitForUplink()
 {
-    constexpr auto latest = 10s;
     const auto &series = manager_.recovery().burst.series;
     const auto mayComeYet = [&] {
         const auto best = walk_ ? walk_->next() : std::nullopt;
         return best && walk_->probeDead(*best) && !walk_->hasNetworkAnswered() && series
-            && Clock::shared().uptime() - series->startedAt < latest;
+            && Clock::shared().uptime() - series->startedAt < NetworkWait::uplinkPatience;
     };
     for (bool isThere = false; !isThere && mayComeYet();) {
         isThere = co_await manager_.recovery().network.askForProof();

@@ -71,6 +71,13 @@ Task<bool> NetworkWait::askForProof()
     co_return true;
 }
 
+Task<> NetworkWait::waitForUplink()
+{
+    const auto &series = manager_.recovery().burst.series;
+    while (series && Clock::shared().uptime() - series->startedAt < uplinkPatience && !co_await askForProof()
+           && co_await sleep(1s)) {}
+}
+
 Task<NetworkWait::Path> NetworkWait::connectWaitForPath(QString label, int generation)
 {
     if (!deviceOffline())

@@ -20,6 +20,10 @@ public:
     void forgetProof() { networkProvenAt_.reset(); }
     /// Whether the service answers, which shows that there is a network: the system may be wrong, or late.
     Task<bool> askForProof();
+    /// How long after a connect's begin the uplink of a new network may come.
+    static constexpr auto uplinkPatience = 10s;
+    /// Waits for the service's answer for as long.
+    Task<> waitForUplink();
     /// The kind of network ("wifi", "cellular", "wired"…) that the running series began on, else the last real one.
     QString networkKind() const;
     /// The kind of network as the memories of the entries name it: "mobile" or "wifi".

@@ -445,6 +445,9 @@ Task<> TunnelRecovery::followUp(int generation, bool wasOffline)
         if (!co_await network.walkWaitForNetwork("pathless_cut"))
             co_return;
     }
+    // Without a walk there are too few attempts to lose them while the uplink is missing.
+    if (!manager_.entries().entryWalk())
+        co_await network.waitForUplink();
     if (!mayFollowUp(generation))
         co_return;
 
