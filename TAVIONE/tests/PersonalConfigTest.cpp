@@ -101,6 +101,12 @@ TEST_F(PersonalConfigTest, ProtectionReconnectsOnlyForAChange)
     EXPECT_TRUE(outcome(vpn().reconnectForProtectionChange()));
     EXPECT_EQ(world.vpn.starts.size(), 3);
 
+    const auto stored = storedPersonalConfig();
+    service.accounts.ofDevice("0B7F3E52-51C6-4E0D").group = Catalogue::dead;
+    EXPECT_FALSE(outcome(vpn().reconnectForProtectionChange()));
+    EXPECT_EQ(storedPersonalConfig(), stored) << "it leads to a node that is down";
+    EXPECT_EQ(world.vpn.starts.size(), 3);
+
     service.troubles = {{.path = "/vpn/config", .status = 503}};
     EXPECT_FALSE(outcome(vpn().reconnectForProtectionChange()));
     EXPECT_EQ(shown(), VPNStatus::connected);

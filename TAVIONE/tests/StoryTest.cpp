@@ -288,12 +288,7 @@ private:
         const bool isCalm = shown() == VPNStatus::connected && carries() && !nodes.contains(engine.node())
             && restartingNode.isEmpty() && now() - changedAt_ > grace
             && !LocationSwitchCoordinator::shared().isSwitching() && !Maintenance::shared().isRepairing;
-        // Without entries the service names the chosen node, or the one that was last chosen there, though it is dead,
-        // and nobody can ask for another.
-        const auto *account = service.accounts.find(Accounts::email, person_);
-        const bool mayEndAtDeadNode = !VPNEntries::shared().enabled
-            && (pick_ == Catalogue::dead || (account && account->group == Catalogue::dead));
-        if (!model.isAvailable() || !isCalm || mayEndAtDeadNode)
+        if (!model.isAvailable() || !isCalm)
             return changeProtection();
         note("toggles ads and trackers while the service is blocked");
         const auto serviceWas = std::exchange(serviceIs, Service::blocked);

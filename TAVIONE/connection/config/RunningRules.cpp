@@ -18,6 +18,7 @@
 #include "TAVIONE/connection/flow/ConnectFlow.h"
 #include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
+#include "TAVIONE/network/EndpointResolver.h"
 
 static constexpr auto tunnelRulesKey = "runningTunnelRules";
 /// The rules need no fresh configuration, only changed resolvers do.
@@ -29,6 +30,13 @@ static QByteArray storedTunnelRules()
     const QString rules = DNSProtectionZuriruRules::tomlLines(DNSProtectionZuriruRules::load())
         + RoutingLists::directAccessDomains().join('\n');
     return QCryptographicHash::hash(rules.toUtf8(), QCryptographicHash::Sha256);
+}
+
+/// The service may name a node that is down, and be within reach only through the tunnel that would be left for it.
+static Task<bool> hasLivingNode(QString config)
+{
+    const auto link = ConfigLink::parse(config);
+    co_return !link || co_await EndpointResolver::probe({link->host, link->port.value_or(443)}, 3s);
 }
 
 static QStringList storedResolvers()
@@ -90,11 +98,16 @@ Task<bool> RunningRules::reconnectForProtectionChange(Task<> requests)
     } catch (...) {
         AppLogger::vpn.error("Protection: fresh config did not arrive: %s", std::current_exception());
     }
+    const auto stored = storedPersonalConfig();
+    if (stored && configHost(fresh) != configHost(*stored) && !co_await hasLivingNode(fresh)) {
+        AppLogger::vpn.error("Protection: the config's node %s doesn't answer — keeping the stored config",
+                             configHost(fresh).value_or("?"));
+        fresh.clear();
+    }
     if (!asked.isCurrent() || co_await isCancelled())
         co_return false;
 
     const bool hasArrived = isPersonalConfig(fresh);
-    const auto stored = storedPersonalConfig();
     const bool isOther = hasArrived && stored && stored != fresh;
     const bool hasOtherResolvers = hasArrived && TrustZuriruConfig::storeEntryDNS(fresh);
     if (stored && (isOther || hasOtherResolvers))
