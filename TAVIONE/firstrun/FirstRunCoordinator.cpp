@@ -137,6 +137,15 @@ void FirstRunCoordinator::open(MacWindowManager::Kind wanted, std::function<void
     });
 }
 
+void FirstRunCoordinator::closeFinished(MacWindowManager::Kind kind)
+{
+    if (!windows_.window(kind))
+        return;
+    windows_.close(kind);
+    if (isUnseen())
+        open();
+}
+
 void FirstRunCoordinator::togglePanel(const QRect &icon)
 {
     showUnlessAnotherIsDue([this, icon] { windows_.togglePanel(icon); });

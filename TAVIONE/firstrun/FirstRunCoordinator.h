@@ -43,6 +43,9 @@ public:
     /// Opens the wanted window, or instead the consent, the sign-in or the setup if one of them is due. Calls `opened`
     /// only for the wanted one.
     void open(MacWindowManager::Kind wanted = MacWindowManager::Main, std::function<void()> opened = [] {});
+    /// Closes a window that has done its work. Without a tray the program would end with its only window, so the main
+    /// one takes its place.
+    void closeFinished(MacWindowManager::Kind kind);
     /// Toggles the panel, or instead opens the consent or the sign-in if one is due. The setup need not be done.
     void togglePanel(const QRect &icon);
     /// Finds a session for a panel or main window that shows without one, or lets it give way to the setup or the

@@ -54,13 +54,7 @@ void GuestLinkPrompt::closeIfSafe()
 
 void GuestLinkPrompt::close()
 {
-    auto &windows = MacWindowManager::shared();
-    if (!windows.window(MacWindowManager::GuestLinkPrompt))
-        return;
-    windows.close(MacWindowManager::GuestLinkPrompt);
-    // Without a tray the program would end with its only window.
-    if (FirstRunCoordinator::shared().isUnseen())
-        FirstRunCoordinator::shared().open();
+    FirstRunCoordinator::shared().closeFinished(MacWindowManager::GuestLinkPrompt);
 }
 
 void GuestLinkPrompt::maybeShow(const QString &reason)

@@ -33,5 +33,5 @@ void MacOnboardingModel::finish()
 {
     Defaults::standard().set("hasSeenOnboarding", true);
     FirstRunCoordinator::shared().continueLaunchFlow();
-    MacWindowManager::shared().close(MacWindowManager::Onboarding);
+    FirstRunCoordinator::shared().closeFinished(MacWindowManager::Onboarding);
 }

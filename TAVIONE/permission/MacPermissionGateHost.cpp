@@ -6,6 +6,7 @@
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/VPNManagerError.h"
 #include "TAVIONE/connection/profile/PermissionExplainer.h"
+#include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/popover/ConnectToggle.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/MacWindowManager.h"
@@ -50,7 +51,7 @@ void MacPermissionGateHost::complete()
 {
     if (passed_)
         passed_->finish();
-    MacWindowManager::shared().close(MacWindowManager::Gate);
+    FirstRunCoordinator::shared().closeFinished(MacWindowManager::Gate);
 }
 
 void MacPermissionGateHost::windowClosed()

@@ -160,6 +160,18 @@ TEST_F(DueWindow, TheGateClosesWithTheLastWhoWaitsForIt)
     EXPECT_TRUE(passUntil([&] { return third.isDone(); }) && third.result());
 }
 
+TEST_F(DueWindow, WhoAllowsTheVPNInTheOnlyWindowIsConnected)
+{
+    launchAndOpen();
+    at(Main).click(localized("tap_to_connect"));
+    at(Gate);
+    closeByHand(Main);
+    allowTheVPN();
+    EXPECT_TRUE(passUntil([] { return VPNManager::shared().status.get() == VPNStatus::connected; }));
+    EXPECT_EQ(openWindows(), "Main");
+    EXPECT_FALSE(ended);
+}
+
 TEST_F(DueWindow, TheGateBlamesNobodyForAMissingVPNService)
 {
     launchAndOpen();

@@ -225,5 +225,5 @@ TEST_F(FirstRun, TheTourGoesForthAndBack)
     EXPECT_FALSE(Defaults::standard().has("hasSeenOnboarding"));
     tour.click(localized("get_started"));
     EXPECT_TRUE(Defaults::standard().has("hasSeenOnboarding"));
-    EXPECT_EQ(openWindows(), "");
+    EXPECT_EQ(openWindows(), "Main");
 }
