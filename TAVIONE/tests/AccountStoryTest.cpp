@@ -648,9 +648,10 @@ private:
         if (const auto said = std::exchange(links.linkSuccess, {}); !said.isEmpty()) {
             note("    is told: " + said);
             const auto *account = accountOf(token_);
+            // Whoever is deleting the account may hear of the link when it has just gone.
             if (joining_.contains(said))
                 checkJoined(joining_[said]);
-            else
+            else if (account || !MacAccountModel::shared().isDeleting)
                 promise(account && account->profile.googleEmail.has_value(), "4: " + said);
         }
         if (const auto said = std::exchange(links.linkError, {}); !said.isEmpty())
