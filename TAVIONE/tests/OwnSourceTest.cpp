@@ -352,11 +352,12 @@ TEST_P(OwnSource, SwitchedOffWhileItWaitsForTheNetworkItGivesWay)
 TEST_P(OwnSource, APressOutlivesAnUplinkThatComesLate)
 {
     const auto outlives = [this](Seconds gone) {
-        hasUplink = false;
+        setUplink(hasUplink = false);
         layTroubles();
         ConnectToggle::shared().toggleConnection();
         pass(gone);
-        hasUplink = true;
+        EXPECT_EQ(shown(), VPNStatus::connecting);
+        setUplink(hasUplink = true);
         layTroubles();
         pass(20s);
         return shown() == VPNStatus::connected;

@@ -71,25 +71,39 @@ Task<bool> NetworkWait::askForProof()
     co_return true;
 }
 
-Task<> NetworkWait::waitForUplink()
+Task<> NetworkWait::waitForUplink(int generation)
 {
+    const auto proof = tasks_.start([this]() -> Task<> {
+        while (!co_await askForProof() && co_await sleep(1s)) {}
+    });
     const auto &series = manager_.recovery().burst.series;
-    while (series && Clock::shared().uptime() - series->startedAt < uplinkPatience && !co_await askForProof()
-           && co_await sleep(1s)) {}
+    const auto mayComeYet = [&] {
+        return !proof.isDone() && manager_.status->isDown() && manager_.flow().connectGeneration() == generation
+            && series && Clock::shared().uptime() - series->startedAt < uplinkPatience;
+    };
+    setAwaiting(true);
+    while (mayComeYet() && co_await sleep(0.25s)) {}
+    setAwaiting(false);
+    proof.cancel();
+}
+
+/// Shows a connect that waits for the network as "connecting".
+void NetworkWait::setAwaiting(bool isAwaiting)
+{
+    awaitingNetworkForConnect_ = isAwaiting;
+    manager_.entries().refreshWalkingFlag();
 }
 
 Task<NetworkWait::Path> NetworkWait::connectWaitForPath(QString label, int generation)
 {
     if (!deviceOffline())
         co_return Path::present;
-    awaitingNetworkForConnect_ = true;
-    manager_.entries().refreshWalkingFlag();
+    setAwaiting(true);
     lastNetworkWaitMs_ = wholeMs(co_await waitForNetwork(generation));
     const bool isLive = manager_.flow().connectGeneration() == generation;
     AppLogger::vpn.error("connect (%s): waited %ld ms for the path → %s, live=%s", label, *lastNetworkWaitMs_,
                          deviceOffline() ? "no internet" : "network is there", isLive);
-    awaitingNetworkForConnect_ = false;
-    manager_.entries().refreshWalkingFlag();
+    setAwaiting(false);
     co_return !isLive ? Path::superseded : deviceOffline() ? Path::noInternet : Path::present;
 }
 

@@ -22,8 +22,8 @@ public:
     Task<bool> askForProof();
     /// How long after a connect's begin the uplink of a new network may come.
     static constexpr auto uplinkPatience = 10s;
-    /// Waits for the service's answer for as long.
-    Task<> waitForUplink();
+    /// Waits for the service's answer for as long, unless somebody connects or disconnects meanwhile.
+    Task<> waitForUplink(int generation);
     /// The kind of network ("wifi", "cellular", "wired"…) that the running series began on, else the last real one.
     QString networkKind() const;
     /// The kind of network as the memories of the entries name it: "mobile" or "wifi".
@@ -51,6 +51,7 @@ private:
     Task<Seconds> waitForNetwork(int generation);
     Task<> proveNetwork();
     Task<> retryWhenBack();
+    void setAwaiting(bool isAwaiting);
 
     VPNManager &manager_;
     std::optional<Seconds> networkProvenAt_;

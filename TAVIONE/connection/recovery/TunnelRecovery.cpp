@@ -447,7 +447,7 @@ Task<> TunnelRecovery::followUp(int generation, bool wasOffline)
     }
     // Without a walk there are too few attempts to lose them while the uplink is missing.
     if (!manager_.entries().entryWalk())
-        co_await network.waitForUplink();
+        co_await network.waitForUplink(generation);
     if (!mayFollowUp(generation))
         co_return;
 
