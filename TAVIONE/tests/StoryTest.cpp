@@ -538,6 +538,8 @@ private:
             ASSERT_GT(TestNotifications::shared().shown.size(), notifications_) << "A: off without a word";
         }
 
+        ASSERT_TRUE(isOn || vpn().recovery().isIdle()) << "A: off, though a tunnel counts as on its way";
+
         const auto &locations = VPNLocationService::shared();
         if (pick_ && !mayLeavePick_) {
             ASSERT_EQ(locations.explicitSelection().value_or("none"), *pick_) << "B: the choice is dropped";

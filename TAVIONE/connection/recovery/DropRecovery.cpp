@@ -132,6 +132,7 @@ void DropRecovery::handleUnexpectedDisconnect()
     } else if (manager_.channel().isOnBundledServiceAccount()) {
         AppLogger::vpn.error("The service account's tunnel dropped — it is not reconnected automatically");
         reset();
+        recovery.stopBurst("service_channel");
         manager_.setDesiredConnected(false, "handleUnexpectedDisconnect()");
         manager_.profile().onDemand.disableOnDemand(false);
     } else if (manager_.profile().isForeignVPNActive()) {
