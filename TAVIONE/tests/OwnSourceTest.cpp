@@ -14,6 +14,7 @@
 #include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
+#include "TAVIONE/connection/restricted/VPNRepairService.h"
 #include "TAVIONE/locations/VPNLocationModel.h"
 #include "TAVIONE/popover/ConnectToggle.h"
 #include "TAVIONE/protection/DNSProtectionModel.h"
@@ -227,6 +228,30 @@ TEST_P(OwnSource, ChosenForTheNextPressItIsNotWhatASearchForTheServiceRaises)
     pass(20s);
     EXPECT_EQ(shown(), VPNStatus::connected);
     EXPECT_FALSE(starts.contains(own)) << qPrintable(starts.join(' '));
+}
+
+TEST_P(OwnSource, ASearchForTheServiceInVainGivesItBack)
+{
+    connectWithIt();
+    const auto searchInVain = [this] {
+        serviceIs = Service::down;
+        nodes[Catalogue::address] = Node::fails;
+        layTroubles();
+        start(VPNRepairService::run(VPNRepairService::RepairSource::settings));
+        return passUntil([this] { return engine.node() == Catalogue::address; });
+    };
+    ASSERT_TRUE(searchInVain());
+    pass(60s);
+    EXPECT_EQ(shown(), VPNStatus::connected);
+    EXPECT_EQ(starts.last(), own);
+
+    ASSERT_TRUE(searchInVain());
+    switchInWidget(false);
+    pass(20s);
+    switchInWidget(true);
+    pass(20s);
+    EXPECT_EQ(shown(), VPNStatus::connected);
+    EXPECT_EQ(starts.last(), own);
 }
 
 TEST_P(OwnSource, ARefusedPickOfTheTunnelsOwnPlaceLeavesItChosen)

@@ -138,7 +138,8 @@ void ServiceChannel::endRun()
 void ServiceChannel::clearServiceChannelMarks(const QString &personalConfig)
 {
     const bool isLive = !manager_.status->isDown() && isOnServiceChannel();
-    manager_.config().repointZuriruMarker(personalConfig);
+    // A source of the person's choice outlasts the channel.
+    manager_.config().repointZuriruMarker(configText(ImportedSource::stored()).value_or(personalConfig));
     if (isServiceAccountConfig(personalConfig))
         return setMarks();
     if (isLive) {

@@ -46,7 +46,8 @@ public:
     Task<bool> closeServiceChannel(QString reason);
     Task<> switchLiveZuriruToPersonal();
 
-    /// Makes `personalConfig` the one that on-demand raises, and clears the marks unless the channel is still live.
+    /// Makes `personalConfig`, or the imported source, the one that on-demand raises, and clears the marks unless the
+    /// channel is still live.
     void clearServiceChannelMarks(const QString &personalConfig);
     /// Forgets the channel without a word: flag, marks, deadline, direct address, and its document in the profile.
     void forget();
