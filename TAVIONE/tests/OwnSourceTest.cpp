@@ -254,6 +254,25 @@ TEST_P(OwnSource, ASearchForTheServiceInVainGivesItBack)
     EXPECT_EQ(starts.last(), own);
 }
 
+TEST_P(OwnSource, LeftDuringASearchForTheServiceInVainItIsNotWhatTheWidgetRaises)
+{
+    connectWithIt();
+    ConnectToggle::shared().toggleConnection();
+    pass(5s);
+    serviceIs = Service::down;
+    nodes[Catalogue::address] = Node::fails;
+    layTroubles();
+    start(VPNRepairService::run(VPNRepairService::RepairSource::settings));
+    ASSERT_TRUE(passUntil([this] { return engine.node() == Catalogue::address; }));
+    chooseSource(ownSourceId);
+    pass(90s);
+    ASSERT_EQ(shown(), VPNStatus::disconnected);
+    switchInWidget(true);
+    pass(20s);
+    EXPECT_EQ(shown(), VPNStatus::connected);
+    EXPECT_NE(starts.last(), own);
+}
+
 TEST_P(OwnSource, ARefusedPickOfTheTunnelsOwnPlaceLeavesItChosen)
 {
     chooseItForTheNextPress(5s);

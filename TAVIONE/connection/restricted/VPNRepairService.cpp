@@ -11,6 +11,7 @@
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/channel/ServiceChannel.h"
+#include "TAVIONE/connection/entries/EntryChooser.h"
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/connection/restricted/AuthPreflight.h"
 #include "TAVIONE/connection/restricted/RestrictedAreaBootstrap.h"
@@ -96,8 +97,12 @@ static Task<VPNRepairService::RepairOutcome> repairOrReturn()
     const AccountEpoch asked;
     const auto outcome = co_await repair();
     if (wasOff && outcome == VPNRepairService::RepairOutcome::failedToConnect
-        && manager.status.get() != VPNStatus::connected && manager.userOffCount() == userOffCount && asked.isCurrent())
+        && manager.status.get() != VPNStatus::connected && manager.userOffCount() == userOffCount
+        && asked.isCurrent()) {
         co_await RestrictedAreaBootstrap::lowerTunnel();
+        // Another may have been chosen while the channel was on its way.
+        manager.entries().followChosenSource();
+    }
     co_return outcome;
 }
 
