@@ -219,8 +219,8 @@ private:
             return;
         const bool on = !isActive(world.vpn.status()) && !snapshot->isConnecting;
         note(on ? "switches on in the widget" : "switches off in the widget");
-        // Where the VPN should be on already, the application may be about to raise it.
-        if (on)
+        // Where the VPN should be on already, the application may be about to raise it, or to move it for a pick.
+        if (on && !(wish_ == Wish::on && LocationSwitchCoordinator::shared().isSwitching()))
             isOnFriends_ = wish_ == Wish::off ? wantsFriends_ : ImportedSource::stored().has_value();
         wish(on ? Wish::on : Wish::off);
         switchInWidget(on);
@@ -285,9 +285,11 @@ private:
     void changeProtectionTwice()
     {
         auto &model = DNSProtectionModel::shared();
-        const bool isCalm = shown() == VPNStatus::connected && carries() && !nodes.contains(engine.node())
-            && restartingNode.isEmpty() && now() - changedAt_ > grace
-            && !LocationSwitchCoordinator::shared().isSwitching() && !Maintenance::shared().isRepairing;
+        // Without entries a reconnect goes to whatever node the service names.
+        const bool isSpared = canWalk() ? !nodes.contains(engine.node()) : nodes.isEmpty();
+        const bool isCalm = shown() == VPNStatus::connected && carries() && isSpared && restartingNode.isEmpty()
+            && now() - changedAt_ > grace && !LocationSwitchCoordinator::shared().isSwitching()
+            && !Maintenance::shared().isRepairing;
         if (!model.isAvailable() || !isCalm)
             return changeProtection();
         note("toggles ads and trackers while the service is blocked");
@@ -571,7 +573,9 @@ private:
             << "C: the tunnel is another account's";
 
         const auto named = VPNLocationService::shared().connectedLocationLabel();
-        ASSERT_EQ(named ? nodeOf(named->group) : "none", engine.node()) << "D: the panel names another location";
+        // The service's own address may stand in for a node, and is in no location.
+        const auto node = engine.node() == Catalogue::address ? "none" : engine.node();
+        ASSERT_EQ(named ? nodeOf(named->group) : "none", node) << "D: the panel names another location";
         if (const auto &state = DNSProtectionModel::shared().state()) {
             const auto said = DNSProtectionZuriruRules::tomlLines(DNSProtectionZuriruRules::rules(*state));
             ASSERT_EQ(
