@@ -649,6 +649,21 @@ TEST_F(Channel, ThePreflightTakesTheFirstWayThatReachesTheService)
     EXPECT_TRUE(isUpOnChannel());
 }
 
+TEST_F(Channel, IsTriedAgainAtOnceWhenItsFirstStartFails)
+{
+    signOut();
+    reachesCanaries = false;
+    // A filter that refuses the configuration at once leaves time for another attempt.
+    const auto blocking = vpn().status.observe([this](const VPNStatus &status) {
+        const QList<Trouble> filter{{.path = "/vpn/config", .status = 403}, {.silent = true}};
+        service.troubles = status == VPNStatus::connected ? QList<Trouble>() : filter;
+    });
+    settle();
+    world.vpn.failingStarts = {VPNError(VPNError::connectionFailed, "Refused")};
+    EXPECT_EQ(finish(AuthPreflight::prepare()), AuthPreflight::Verdict::ready);
+    EXPECT_TRUE(isUpOnChannel());
+}
+
 TEST_F(Channel, ThePersonsOwnTunnelSparesIt)
 {
     ASSERT_TRUE(connect());

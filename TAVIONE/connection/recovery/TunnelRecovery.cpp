@@ -445,8 +445,9 @@ Task<> TunnelRecovery::followUp(int generation, bool wasOffline)
         if (!co_await network.walkWaitForNetwork("pathless_cut"))
             co_return;
     }
-    // Without a walk there are too few attempts to lose them while the uplink is missing.
-    if (!manager_.entries().entryWalk())
+    // Without a walk there are too few attempts to lose them while the uplink is missing. A first sign-in over the
+    // service channel has neither note nor configuration, and can't wait for a service that is blocked.
+    if (!manager_.entries().entryWalk() && (startNote_ || manager_.channel().personalConfig()))
         co_await network.waitForUplink(generation);
     if (!mayFollowUp(generation))
         co_return;
