@@ -255,8 +255,9 @@ private:
             return;
         note("picks " + group);
         pick_ = group;
-        // A list that closes it may be on its way.
-        mayLeavePick_ = !service.catalogue.location(group).isSelectable.value_or(true);
+        // A list that closes it may be on its way, and like a press, a pick gives a node that restarts one try.
+        mayLeavePick_ =
+            !service.catalogue.location(group).isSelectable.value_or(true) || restartingNode == nodeOf(group);
         notificationsAtPick_ = TestNotifications::shared().shown.size();
         // A pick leaves the friend's configurations, until it is taken back.
         hasLeftFriends_ = isOnFriends_ || wantsFriends_ || (hasLeftFriends_ && followsAnother);
