@@ -235,8 +235,8 @@ TEST_F(LocationSwitch, APickMovesTheTunnelThatOvertookTheLastOne)
     ASSERT_TRUE(passUntilPhase(Phase::reconnecting));
     world.vpn.failingStarts = {VPNError(VPNError::connectionFailed, "Refused")};
     switchInWidget(true);
-    drain();
-    ASSERT_EQ(status(), VPNStatus::connected);
+    ASSERT_TRUE(passUntil([this] { return status() == VPNStatus::connected; }, 1s));
+    ASSERT_TRUE(coordinator.isSwitching());
     pick("de-fra");
     ASSERT_TRUE(passUntilPhase(Phase::idle) && passUntilShown(VPNStatus::connected));
     EXPECT_EQ(AppliedNode::host(), "de-fra.localhost");
