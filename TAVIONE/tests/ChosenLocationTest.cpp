@@ -64,14 +64,6 @@ protected:
         press();
         ASSERT_TRUE(passUntil([&] { return vpn().isCheckingTraffic().get(); }));
     }
-    void moveToOtherNetwork()
-    {
-        using enum NetworkInterface::Type;
-        auto path = world.network.path.get();
-        auto &type = path.interfaces.first().type;
-        type = type == Wired ? WiFi : Wired;
-        world.network.path = path;
-    }
     static QStringList told()
     {
         QStringList bodies;

@@ -98,6 +98,15 @@ void ConnectionTest::setUplink(bool isThere)
     layNames();
 }
 
+void ConnectionTest::moveToOtherNetwork()
+{
+    using enum NetworkInterface::Type;
+    auto path = world.network.path.get();
+    auto &type = path.interfaces.first().type;
+    type = type == Wired ? WiFi : Wired;
+    world.network.path = path;
+}
+
 bool ConnectionTest::hasNetwork() const
 {
     return hasUplink_ && Network::shared().path->isSatisfied();

@@ -34,6 +34,8 @@ protected:
     void setNetwork(bool isThere);
     /// Gives or takes the router's uplink. Without it the system still sees a network, but nothing works either.
     void setUplink(bool isThere);
+    /// Docks the laptop, or takes it along.
+    void moveToOtherNetwork();
 
     /// Turns the clock in steps, and before each lets all that is on the wire arrive.
     void pass(Seconds duration, Seconds step = 0.25s);

@@ -275,6 +275,19 @@ TEST_F(RecoveryTest, ADropThatCantBeMendedIsGivenUpAfterFiveAttempts)
     EXPECT_TRUE(passUntilShown(VPNStatus::connected));
 }
 
+TEST_F(RecoveryTest, AnotherNetworkGetsAttemptsOfItsOwn)
+{
+    connectAndRest();
+    failAllStarts();
+    world.vpn.drop();
+    ASSERT_TRUE(passUntil([this] { return logged("attempting reconnect (5/5)"); }));
+    moveToOtherNetwork();
+    pass(30s);
+    world.vpn.onStart = {};
+    EXPECT_TRUE(passUntilShown(VPNStatus::connected));
+    EXPECT_EQ(notifications(), 0);
+}
+
 TEST_F(RecoveryTest, AnEntryThatSoonDropsItsTunnelsIsLeft)
 {
     std::optional<qint64> dropping;

@@ -145,9 +145,8 @@ private:
                       &Story::toggleReconnecting,
                       &Story::changeProtectionTwice,
                       &Story::chooseSource};
-        QList others{&Story::spoilNode,          &Story::spoilNode,          &Story::killProcess,
-                     &Story::moveToOtherNetwork, &Story::moveToOtherNetwork, &Story::closeLocation,
-                     &Story::killInReconnect,    &Story::restartNode};
+        QList others{&Story::spoilNode,  &Story::spoilNode,     &Story::killProcess,     &Story::moveLaptop,
+                     &Story::moveLaptop, &Story::closeLocation, &Story::killInReconnect, &Story::restartNode};
         if (!isMild_) {
             persons << &Story::repair;
             persons << &Story::pressSwitch << &Story::changeAccount << &Story::comeBack;
@@ -396,8 +395,8 @@ private:
         note(!wasOnline ? "the network is back" : hasUplink ? "the network goes" : "the uplink goes");
     }
 
-    /// Docks the laptop, or takes it along. What lies behind the new network may come late.
-    void moveToOtherNetwork()
+    /// What lies behind the new network may come late.
+    void moveLaptop()
     {
         using enum NetworkInterface::Type;
         auto path = Network::shared().path.get();

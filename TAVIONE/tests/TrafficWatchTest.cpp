@@ -190,18 +190,13 @@ TEST_F(Traffic, AnotherNetworkCostsAMoveOnlyWhenNothingComesThrough)
 {
     learnEntries();
     ASSERT_TRUE(connect());
-    const auto changeTo = [&](NetworkInterface::Type type) {
-        auto path = world.network.path.get();
-        path.interfaces.first().type = type;
-        world.network.path = path;
-    };
-    changeTo(NetworkInterface::Type::Cellular);
+    moveToOtherNetwork();
     pass(15s);
     EXPECT_TRUE(logged("tunnel carries"));
     EXPECT_EQ(world.vpn.starts.size(), 1);
 
     carriesTraffic = false;
-    changeTo(NetworkInterface::Type::Wired);
+    moveToOtherNetwork();
     ASSERT_TRUE(passUntilReplaced(10s));
     EXPECT_EQ(events("endpoint_failover").last().detail, "network_change");
 }
