@@ -293,6 +293,18 @@ TEST_F(Channel, TriedInVainIsNotTheSourceOfLaterTunnels)
     EXPECT_TRUE(passUntil([&] { return vpn().entries().currentGroup() == "us-nyc"; }, 30s));
 }
 
+TEST_F(Channel, TriedInVainLeavesNothingWhereOnlyEntriesAreStored)
+{
+    ASSERT_TRUE(connect());
+    vpn().disconnect(true);
+    pass(5s);
+    ASSERT_FALSE(storedPersonalConfig());
+    world.vpn.holdsStarts = true;
+    EXPECT_FALSE(finish(RestrictedAreaBootstrap::raiseServiceChannel(10s)));
+    pass(20s);
+    expectNothingLeft();
+}
+
 TEST_F(Channel, DoesNotTakeThePlaceOfATunnelThatThePersonSwitchedOff)
 {
     storePersonalConfig(service.configLink(service.accounts.ofDevice("pc"), service.catalogue.entryFor("")));

@@ -209,6 +209,8 @@ private:
         const bool on = !vpn().autoReconnectEnabled;
         note(on ? "wants a dropped connection back" : "wants no dropped connection back");
         vpn().setAutoReconnectEnabled(on);
+        // A tunnel that has just been lost isn't brought back then.
+        hadTrouble_ |= !on && !isTunnelUp();
     }
 
     void pressWidget()
@@ -452,8 +454,10 @@ private:
             return;
         note(engine.node() + " restarts");
         hadTrouble_ |= !vpn().autoReconnectEnabled;
-        // Without entries the tunnel asks the service for another node at once, and gets one.
-        mayLeavePick_ |= !VPNEntries::shared().enabled;
+        // Without entries the tunnel asks the service for another node at once, and gets one. One that restarts again
+        // and again counts as dropping its tunnels.
+        mayLeavePick_ |= !VPNEntries::shared().enabled || now() - restartedAt_ < 1min;
+        restartedAt_ = now();
         restartingNode = engine.node();
         restart_ = Clock::shared().after(0.5s, [this] { restartingNode.clear(); });
     }
@@ -662,6 +666,7 @@ private:
     bool isOnFriends_ = false, wantsFriends_ = false, hasLeftFriends_ = false;
     QString friendsSource_, friendsToken_;
     Timer uplink_, restart_;
+    Seconds restartedAt_ = now() - 1min;
 };
 
 } // namespace

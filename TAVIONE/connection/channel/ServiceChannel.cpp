@@ -139,7 +139,9 @@ void ServiceChannel::clearServiceChannelMarks(const QString &personalConfig)
 {
     const bool isLive = !manager_.status->isDown() && isOnServiceChannel();
     // A source of the person's choice outlasts the channel.
-    manager_.config().repointZuriruMarker(configText(ImportedSource::stored()).value_or(personalConfig));
+    const auto source = ImportedSource::stored();
+    const auto imported = source ? configText(source) : std::nullopt;
+    manager_.config().repointZuriruMarker(imported.value_or(personalConfig));
     if (isServiceAccountConfig(personalConfig))
         return setMarks();
     if (isLive) {
