@@ -601,9 +601,10 @@ TEST_F(ChosenLocationWithoutEntries, IsForgottenWhenItFailsAndTheServiceGivesAno
 {
     choose("us-nyc");
     refusing = {"us-nyc"};
-    world.vpn.onStart = [rise = world.vpn.onStart](TestVPN::Start start) -> Task<> {
+    const auto replacement = service.configLink(service.accounts.ofDevice("pc"), service.catalogue.entryFor("nl-ams"));
+    world.vpn.onStart = [replacement, rise = world.vpn.onStart](TestVPN::Start start) -> Task<> {
         // The extension has asked.
-        PendingAssignment::store("trusttunnel://ann:secret@nl-ams.localhost:443", "evacuation");
+        PendingAssignment::store(replacement, "evacuation");
         co_await rise(start);
     };
     ASSERT_TRUE(connect());

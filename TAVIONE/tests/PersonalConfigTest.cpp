@@ -79,11 +79,21 @@ TEST_F(PersonalConfigTest, AWaitingAssignmentIsAdoptedOnlyWhileItHolds)
         storePersonalConfig(own);
         PendingAssignment::store(other, "poll");
         meanwhile();
-        config().pendingAssignedConfigForConnect();
+        outcome(config().pendingAssignedConfigForConnect());
         EXPECT_EQ(storedPersonalConfig(), isAdopted ? other : own);
         EXPECT_EQ(cachedPersonalConfig(), storedPersonalConfig());
         EXPECT_EQ(PendingAssignment::stored().has_value(), !isAdopted);
     }
+}
+
+TEST_F(PersonalConfigTest, AWaitingAssignmentToADeadNodeDoesntReplaceALivingOne)
+{
+    const auto living = outcome(config().fetchVPNConfig("test")).config;
+    storePersonalConfig(living);
+    PendingAssignment::store(other, "poll");
+    outcome(config().pendingAssignedConfigForConnect());
+    EXPECT_EQ(storedPersonalConfig(), living);
+    EXPECT_FALSE(PendingAssignment::stored());
 }
 
 TEST_F(PersonalConfigTest, ProtectionReconnectsOnlyForAChange)
@@ -159,6 +169,12 @@ TEST_F(PersonalConfigTest, ARefreshFromBeforeAPickStoresNothing)
     pass(5s);
     EXPECT_EQ(configHost(ConfigCache::read().value_or("")), "de-fra.localhost");
     EXPECT_FALSE(locations.configsStaleSinceLocationChange);
+
+    storePersonalConfig(own);
+    outcome(locations.selectLocation("us-nyc", false));
+    config().cache.refreshConfigCacheInBackground({});
+    pass(5s);
+    EXPECT_TRUE(locations.configsStaleSinceLocationChange) << "the stored one is still the old location's";
 }
 
 TEST_F(PersonalConfigTest, ATunnelRegistersADeviceWithoutAnAccountButNeverAfterASignOut)

@@ -83,7 +83,9 @@ Task<> ConfigCache::refresh()
         const auto served = co_await manager_.config().fetchVPNConfig("cache_refresh");
         if (pick != latestPick())
             co_return;
-        VPNLocationService::shared().configsStaleSinceLocationChange = false;
+        // A stored configuration comes before this copy at the next connect, and may still be the old location's.
+        if (!storedPersonalConfig())
+            VPNLocationService::shared().configsStaleSinceLocationChange = false;
         write(served.config);
     } catch (...) {
         AppLogger::vpn.info("[BG-ConfigCache] Background refresh failed (non-fatal): %s", std::current_exception());

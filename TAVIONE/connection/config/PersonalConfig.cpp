@@ -27,6 +27,7 @@
 #include "TAVIONE/connection/flow/ConnectFlow.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/connection/profile/TunnelProfile.h"
+#include "TAVIONE/network/EndpointResolver.h"
 
 namespace {
 
@@ -102,6 +103,12 @@ LocationPick latestPick()
 QString loggable(const QString &source)
 {
     return isConfigLink(source) ? LogRedaction::uri(source) : LogRedaction::url(source);
+}
+
+Task<bool> hasLivingNode(QString config)
+{
+    const auto link = ConfigLink::parse(config);
+    co_return !link || co_await EndpointResolver::probe({link->host, link->port.value_or(443)}, 3s);
 }
 
 PersonalConfig::PersonalConfig(VPNManager &manager)
@@ -279,17 +286,23 @@ void PersonalConfig::repointZuriruMarker(const QString &config)
         TunnelConfigFile::noteWrittenByApp();
 }
 
-void PersonalConfig::pendingAssignedConfigForConnect()
+Task<> PersonalConfig::pendingAssignedConfigForConnect()
 {
     const auto pending = PendingAssignment::stored();
     if (!pending || !isPersonalConfig(pending->config) || !mayReplaceConfig() || pending->at <= 0
         || pending->at < TunnelConfigFile::writtenByAppAt() || pending->isSpent())
-        return;
-    if (pending->config == storedPersonalConfig())
-        return VPNLocationService::dropPendingAssignment("connect(): pending equals the stored personal config");
+        co_return;
+    const QString own = *storedPersonalConfig();
+    if (pending->config == own)
+        co_return VPNLocationService::dropPendingAssignment("connect(): pending equals the stored personal config");
+    const bool isWorse = !co_await hasLivingNode(pending->config) && co_await hasLivingNode(own);
+    if (co_await isCancelled() || !PendingAssignment::dropIf(pending->config))
+        co_return;
+    if (isWorse)
+        co_return AppLogger::vpn.error("Pending assignment dropped — its node doesn't answer, and the stored one does");
     storePersonalConfig(pending->config);
-    VPNLocationService::dropPendingAssignment(
-        formatted(u"connect() adopted it as the personal config (source=%s)", pending->source.value_or("?")));
+    AppLogger::vpn.info("Pending assignment dropped — connect() adopted it as the personal config (source=%s)",
+                        pending->source.value_or("?"));
 }
 
 Task<> PersonalConfig::leaveDeadLocation()

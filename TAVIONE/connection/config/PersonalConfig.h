@@ -34,6 +34,10 @@ LocationPick latestPick();
 /// the budget; it is given back when no verdict comes in time.
 Task<std::optional<QString>> requestReplacementNode();
 
+/// Whether the node that a configuration leads to answers. The service may name one that is down, and be within reach
+/// only through the tunnel that would be left for it.
+Task<bool> hasLivingNode(QString config);
+
 /// Fetches, keeps, adopts and erases the person's tunnel configuration. A fetch throws TaskCancelled in place of
 /// an answer that belongs to an account which has been left since.
 class PersonalConfig {
@@ -81,7 +85,7 @@ public:
     void repointZuriruMarker(const QString &config);
 
     /// Adopts a node that the service assigned while the tunnel ran, if that still holds.
-    void pendingAssignedConfigForConnect();
+    Task<> pendingAssignedConfigForConnect();
     /// Lowers the tunnel, asks the service for another node, and raises it there.
     Task<> leaveDeadLocation();
 

@@ -18,7 +18,6 @@
 #include "TAVIONE/connection/flow/ConnectFlow.h"
 #include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
-#include "TAVIONE/network/EndpointResolver.h"
 
 static constexpr auto tunnelRulesKey = "runningTunnelRules";
 /// The rules need no fresh configuration, only changed resolvers do.
@@ -30,13 +29,6 @@ static QByteArray storedTunnelRules()
     const QString rules = DNSProtectionZuriruRules::tomlLines(DNSProtectionZuriruRules::load())
         + RoutingLists::directAccessDomains().join('\n');
     return QCryptographicHash::hash(rules.toUtf8(), QCryptographicHash::Sha256);
-}
-
-/// The service may name a node that is down, and be within reach only through the tunnel that would be left for it.
-static Task<bool> hasLivingNode(QString config)
-{
-    const auto link = ConfigLink::parse(config);
-    co_return !link || co_await EndpointResolver::probe({link->host, link->port.value_or(443)}, 3s);
 }
 
 static QStringList storedResolvers()

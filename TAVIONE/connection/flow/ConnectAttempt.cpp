@@ -157,7 +157,8 @@ Task<bool> ConnectAttempt::raise()
     co_await clearOldTunnel();
     ConfigChoice choice(manager_, request_, [this] { throwIfUnwanted(); });
     if (!source && !VPNLocationService::shared().configsStaleSinceLocationChange)
-        manager_.config().pendingAssignedConfigForConnect();
+        co_await manager_.config().pendingAssignedConfigForConnect();
+    throwIfUnwanted();
     if (!co_await probeEntries())
         co_return false;
 
