@@ -165,7 +165,8 @@ TEST_F(AccountTest, ALinkToAnAccountThatWasJoinedElsewhereLetsThePageShowThatOne
     service.accounts.merge(service.accounts.ofDevice("here"), service.accounts.ofDevice("elsewhere"));
     AccountMergeModel links;
     links.linkGoogle();
-    ASSERT_TRUE(waitUntil([&] { return !links.linkError.isEmpty(); }));
+    ASSERT_TRUE(waitUntil([&] { return !links.linkSuccess.isEmpty() || !links.linkError.isEmpty(); }));
+    EXPECT_EQ(links.linkSuccess, localized("merge_google_linked"));
     EXPECT_TRUE(waitUntil([&] { return user() == other && links.google().isLinked; }));
 }
 

@@ -2,6 +2,7 @@
 
 #include "Platform/tasks/TaskOwner.h"
 #include "Platform/texts/Texts.h"
+#include "TAVICore/account/AccountAPI.h"
 #include "TAVICore/account/AccountMessages.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/credentials/AuthIdentityCache.h"
@@ -20,9 +21,11 @@ Task<bool> link(SignInWay way, Task<LinkAccountResponse> request)
         throw APIError(APIError::InvalidResponse);
     auto &keychain = KeychainHelper::shared();
     if (const auto own = keychain.getUserInfo(); own && reply.user && reply.user->id != own->id) {
-        // The accounts may have been joined on another device.
         post(MergeLeftOpen{});
-        throw LinkedToAnotherAccount();
+        if ((co_await api::fetchProfile()).id != reply.user->id)
+            throw LinkedToAnotherAccount();
+        // The accounts were joined on another device, and the application is about to change to the one that remains.
+        co_return reply.alreadyLinked.value_or(false);
     }
     if (reply.user)
         keychain.saveUserInfo(reply.user->id, reply.user->email, reply.user->name);
