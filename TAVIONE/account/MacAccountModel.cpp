@@ -52,6 +52,9 @@ QString emailErrorText(const std::exception_ptr &thrown)
 Task<> deleteAndRetire(std::optional<qint64> user)
 {
     const AccountEpoch asked;
+    bool wasLeft = false;
+    const auto leaving = CurrentAccount::shared().state.observe(
+        [&](const CurrentAccount::State &account) { wasLeft |= !account.isSignedIn; });
     QString obstacle;
     try {
         // Where it was joined with another one elsewhere, the token stands for the account that remains.
@@ -69,12 +72,14 @@ Task<> deleteAndRetire(std::optional<qint64> user)
     // The session may have expired by now, which is no change of person.
     const auto here = lastSignedInUser();
     const bool isSamePerson = asked.isCurrent() || (user && user == here);
+    // Nobody has left: the accounts were found to be joined while this was asking.
+    const bool isJoined = !isSamePerson && here && !wasLeft;
     if (obstacle.isEmpty() && isSamePerson) {
         signOut(true);
-    } else if (!obstacle.isEmpty() && (isSamePerson || !here)) {
+    } else if (!obstacle.isEmpty() && (isSamePerson || !here || isJoined)) {
         MacFeedbackCenter::shared().show({.kind = SystemMessageKind::Error,
                                           .title = localized("delete_account_failed"),
-                                          .message = obstacle,
+                                          .message = isJoined ? localized("delete_account_joined") : obstacle,
                                           .primaryLabel = localized("ok")},
                                          "delete_account_failed");
     }

@@ -4,6 +4,7 @@
 #include "Platform/texts/Texts.h"
 #include "TAVICore/account/AccountCaches.h"
 #include "TAVICore/account/AccountMergeAPI.h"
+#include "TAVICore/account/AccountMessages.h"
 #include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/account/IdentityProviders.h"
 #include "TAVICore/account/SignInAPI.h"
@@ -403,6 +404,23 @@ TEST_F(AccountTest, OnlyTheAccountThatIsShownIsDeletedNotTheOneThatItWasJoinedWi
         ASSERT_TRUE(waitUntil([] { return !lastSignedInUser(); }));
         EXPECT_FALSE(service.accounts.find(Accounts::email, "robin@example.org"));
     }
+}
+
+TEST_F(AccountTest, WhoDeletesWhileJoinedAccountsAreComparedIsTold)
+{
+    createElsewhere(Accounts::email, "robin@example.org");
+    signInAsGuest();
+    service.accounts.merge(service.accounts.ofDevice("here"), service.accounts.ofDevice("elsewhere"));
+    const int asked = service.asked("/user/profile");
+    service.troubles = {{.path = "/user/profile", .delay = 1}};
+    post(MergeLeftOpen{});
+    ASSERT_TRUE(waitUntil([&] { return service.asked("/user/profile") > asked; }));
+    MacAccountModel::shared().deleteAccount();
+    auto &messages = MacFeedbackCenter::shared();
+    ASSERT_TRUE(passUntil([&] { return messages.current(); }));
+    EXPECT_EQ(messages.current()->message, localized("delete_account_joined"));
+    EXPECT_EQ(user(), other);
+    EXPECT_TRUE(service.accounts.find(Accounts::email, "robin@example.org"));
 }
 
 TEST_F(AccountTest, AMessengerTileNeedsALinkToTheWeb)
