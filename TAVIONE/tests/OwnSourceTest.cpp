@@ -273,6 +273,36 @@ TEST_P(OwnSource, LeftDuringASearchForTheServiceInVainItIsNotWhatTheWidgetRaises
     EXPECT_NE(starts.last(), own);
 }
 
+TEST_P(OwnSource, AServiceChannelLeavesItToTheWidgetThoughTheAccountHasNoConfiguration)
+{
+    connectWithIt();
+    ConnectToggle::shared().toggleConnection();
+    pass(5s);
+    auto &store = SubscriptionStore::shared();
+    auto source = store.getProtectedSubscription().value();
+    source.configStrings = {};
+    store.updateSubscription(source);
+    VPNEntries::shared().clear();
+    serviceIs = Service::down;
+    for (const bool rises : {false, true}) {
+        nodes[Catalogue::address] = rises ? Node::isSilent : Node::hangs;
+        layTroubles();
+        const auto repair = start(VPNRepairService::run(VPNRepairService::RepairSource::settings));
+        ASSERT_TRUE(passUntil([&] { return rises ? isTunnelUp() : repair.isDone(); }));
+        pass(5s);
+        EXPECT_EQ(status(), rises ? VPNStatus::connected : VPNStatus::disconnected);
+        switchInWidget(false);
+        pass(5s);
+        switchInWidget(true);
+        pass(20s);
+        EXPECT_EQ(shown(), VPNStatus::connected) << rises;
+        EXPECT_EQ(starts.last(), own) << rises;
+        EXPECT_FALSE(logged("No valid configuration found")) << "the widget alone would have failed";
+        switchInWidget(false);
+        pass(5s);
+    }
+}
+
 TEST_P(OwnSource, ARefusedPickOfTheTunnelsOwnPlaceLeavesItChosen)
 {
     chooseItForTheNextPress(5s);

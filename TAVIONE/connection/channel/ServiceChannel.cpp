@@ -135,13 +135,23 @@ void ServiceChannel::endRun()
     clearMarks();
 }
 
+/// Lets the next start raise this, or nothing. A source of the person's choice outlasts the channel.
+void ServiceChannel::leaveToNextStart(const std::optional<QString> &personalConfig) const
+{
+    const auto imported = ImportedSource::stored();
+    auto config = imported ? configText(imported) : std::nullopt;
+    if (!config)
+        config = personalConfig;
+    if (config)
+        manager_.config().repointZuriruMarker(*config);
+    else
+        manager_.config().removeZuriruMarker();
+}
+
 void ServiceChannel::clearServiceChannelMarks(const QString &personalConfig)
 {
     const bool isLive = !manager_.status->isDown() && isOnServiceChannel();
-    // A source of the person's choice outlasts the channel.
-    const auto source = ImportedSource::stored();
-    const auto imported = source ? configText(source) : std::nullopt;
-    manager_.config().repointZuriruMarker(imported.value_or(personalConfig));
+    leaveToNextStart(personalConfig);
     if (isServiceAccountConfig(personalConfig))
         return setMarks();
     if (isLive) {
@@ -204,7 +214,7 @@ void ServiceChannel::personSwitchedOff()
     if (const auto personal = storedPersonalConfig())
         clearServiceChannelMarks(*personal);
     else
-        manager_.config().removeZuriruMarker();
+        leaveToNextStart({});
     forget();
     reportClosed("user_switched_off", "closed", context);
 }
@@ -226,7 +236,7 @@ Task<bool> ServiceChannel::closeServiceChannel(QString reason)
     if (!personal) {
         if (manager_.status->isActive())
             manager_.disconnect(false);
-        manager_.config().removeZuriruMarker();
+        leaveToNextStart({});
     } else if (!co_await switchToClose()) {
         AppLogger::vpn.info("Service channel close incomplete — still on the bundle, marks left in place");
         reportClosed(reason, "incomplete_still_on_bundle", context);

@@ -62,6 +62,7 @@ public:
 private:
     void beginRun(const QString &generationTag, bool configLost);
     void endRun();
+    void leaveToNextStart(const std::optional<QString> &personalConfig) const;
     QJsonObject withSessionId(QJsonObject context) const;
     QJsonObject runContext() const;
     QJsonObject closeContext() const;
