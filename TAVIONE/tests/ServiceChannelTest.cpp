@@ -54,6 +54,14 @@ protected:
         });
         settle();
     }
+    /// Lets every start of the channel hang, and no other.
+    void hangChannel()
+    {
+        world.vpn.onStart = [this, rise = world.vpn.onStart](TestVPN::Start start) -> Task<> {
+            world.vpn.holdsStarts = isServiceAccountConfig(start.profile.configuration["config"]);
+            co_await rise(start);
+        };
+    }
     void signOut()
     {
         APIClient::shared().clearAuthToken();
@@ -346,10 +354,7 @@ TEST_F(Channel, TriedInVainGivesThePersonsOwnTunnelBackUnlessTheySwitchedOff)
     storePersonalConfig(appGroupZuriruConfig());
     const auto node = vpn().lastAppliedZuriruHost();
     service.troubles = {{.silent = true}};
-    world.vpn.onStart = [this, rise = world.vpn.onStart](TestVPN::Start start) -> Task<> {
-        world.vpn.holdsStarts = isServiceAccountConfig(start.profile.configuration["config"]);
-        co_await rise(start);
-    };
+    hangChannel();
     const auto repair = []() -> Task<> { co_await VPNRepairService::run(VPNRepairService::RepairSource::settings); };
     const auto signIn = []() -> Task<> {
         APIClient::shared().clearAuthToken();
@@ -388,10 +393,7 @@ TEST_F(Channel, TriedInVainRaisesNothingForWhoHasJustSwitchedOff)
     ASSERT_TRUE(connect());
     storePersonalConfig(appGroupZuriruConfig());
     service.troubles = {{.silent = true}};
-    world.vpn.onStart = [this, rise = world.vpn.onStart](TestVPN::Start start) -> Task<> {
-        world.vpn.holdsStarts = isServiceAccountConfig(start.profile.configuration["config"]);
-        co_await rise(start);
-    };
+    hangChannel();
     world.vpn.holdsStops = true;
     vpn().disconnect(true);
     ASSERT_EQ(status(), VPNStatus::disconnecting);
@@ -444,6 +446,27 @@ TEST_F(Channel, TriedInVainForWhoHadTheVPNOffLeavesItOff)
         EXPECT_EQ(world.vpn.starts.size(), starts) << rises;
         expectNothingLeft();
     }
+}
+
+TEST_F(Channel, TriedInVainLeavesOnWhatTheWidgetHasSwitchedOnMeanwhile)
+{
+    ASSERT_TRUE(connect());
+    storePersonalConfig(appGroupZuriruConfig());
+    vpn().disconnect(true);
+    pass(5s);
+    service.troubles = {{.silent = true}};
+    hangChannel();
+    // The search for an entry keeps the tunnel from rising at once.
+    setUplink(false);
+    const auto repair = start(VPNRepairService::run(VPNRepairService::RepairSource::settings));
+    pass(1s);
+    ASSERT_EQ(world.vpn.status(), TunnelStatus::disconnected);
+    switchInWidget(true);
+    pass(1s);
+    setUplink(true);
+    ASSERT_TRUE(passUntil([&] { return repair.isDone(); }));
+    pass(20s);
+    EXPECT_TRUE(isUpOnPersonal());
 }
 
 TEST_F(Channel, TriedInVainLeavesAConnectThatWaitsForTheNetwork)
@@ -511,10 +534,7 @@ TEST_F(Channel, TriedInVainLeavesATunnelAloneThatThePersonHasRaisedMeanwhile)
     storePersonalConfig(appGroupZuriruConfig());
     pass(31s, 1s);
     service.troubles = {{.silent = true}};
-    world.vpn.onStart = [this, rise = world.vpn.onStart](TestVPN::Start start) -> Task<> {
-        world.vpn.holdsStarts = isServiceAccountConfig(start.profile.configuration["config"]);
-        co_await rise(start);
-    };
+    hangChannel();
     start(VPNRepairService::run(VPNRepairService::RepairSource::settings));
     ASSERT_TRUE(passUntil([&] { return world.vpn.holdsStarts; }));
     world.vpn.holdsStops = true;

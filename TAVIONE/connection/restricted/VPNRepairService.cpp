@@ -9,6 +9,8 @@
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/events/AnomalyReporter.h"
 #include "TAVICore/log/AppLogger.h"
+#include "TAVICore/tunnel/DesiredState.h"
+#include "TAVICore/widget/WidgetReloads.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/channel/ServiceChannel.h"
 #include "TAVIONE/connection/entries/EntryChooser.h"
@@ -89,14 +91,18 @@ static Task<VPNRepairService::RepairOutcome> repair()
 }
 
 /// Leaves the VPN off for whoever had it off, when that was in vain: attempts on their own tunnel may still be to come.
+/// Who has switched on in the widget meanwhile wants those.
 static Task<VPNRepairService::RepairOutcome> repairOrReturn()
 {
     const auto &manager = VPNManager::shared();
     const bool wasOff = manager.isSwitchedOff() || manager.recovery().isIdle();
     const int userOffCount = manager.userOffCount();
     const AccountEpoch asked;
+    bool isSwitchedOn = false;
+    const WidgetReloads widget(
+        [&] { isSwitchedOn |= DesiredState::get() == true && DesiredState::setter() == "widget"; });
     const auto outcome = co_await repair();
-    if (wasOff && outcome == VPNRepairService::RepairOutcome::failedToConnect
+    if (wasOff && !isSwitchedOn && outcome == VPNRepairService::RepairOutcome::failedToConnect
         && manager.status.get() != VPNStatus::connected && manager.userOffCount() == userOffCount
         && asked.isCurrent()) {
         co_await RestrictedAreaBootstrap::lowerTunnel();
