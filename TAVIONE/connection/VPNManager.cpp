@@ -286,6 +286,8 @@ void VPNManager::accountSwitched()
         accountChangeNoticeToken = accountChangeNoticeToken + 1;
     LocationSwitchCoordinator::shared().callOff();
     recovery_->stopBurst("account_switched");
+    recovery_->drops.reset();
+    traffic_->personSwitchedOff();
     recovery_->network.cancelNetworkRetry();
     disconnect(false, "account_switched");
     systemBlipHold = false;

@@ -288,6 +288,46 @@ TEST_F(RecoveryTest, AnotherNetworkGetsAttemptsOfItsOwn)
     EXPECT_EQ(notifications(), 0);
 }
 
+TEST_F(RecoveryTest, AnotherAccountGetsAttemptsOfItsOwnToo)
+{
+    connectAndRest();
+    const auto usual = world.vpn.onStart;
+    failAllStarts();
+    world.vpn.drop();
+    ASSERT_TRUE(passUntil([this] { return logged("attempting reconnect (5/5)"); }));
+    post(AccountIdentitySwitched{});
+    pass(5s);
+    world.vpn.onStart = usual;
+    switchInWidget(true);
+    ASSERT_TRUE(passUntilShown(VPNStatus::connected));
+    world.vpn.drop();
+    pass(5s);
+    EXPECT_EQ(shown(), VPNStatus::connected);
+    EXPECT_EQ(notifications(), 0);
+}
+
+TEST_F(RecoveryTest, SilentTunnelsDontCountAgainstAnotherAccount)
+{
+    VPNEntries::shared().enabled = false;
+    ASSERT_TRUE(connect());
+    const auto passUntilSilence = [this](int number) {
+        carriesTraffic = false;
+        const auto given = [&] { return log.lines().filter("data plane is dead").size() == number; };
+        const bool isSilent = passUntil(given, 400s);
+        carriesTraffic = true;
+        return isSilent;
+    };
+    ASSERT_TRUE(passUntilSilence(3));
+    post(AccountIdentitySwitched{});
+    pass(5s);
+    switchInWidget(true);
+    ASSERT_TRUE(passUntilShown(VPNStatus::connected));
+    ASSERT_TRUE(passUntilSilence(4));
+    pass(20s);
+    EXPECT_EQ(shown(), VPNStatus::connected);
+    EXPECT_EQ(notifications(), 0);
+}
+
 TEST_F(RecoveryTest, AnEntryThatSoonDropsItsTunnelsIsLeft)
 {
     std::optional<qint64> dropping;
