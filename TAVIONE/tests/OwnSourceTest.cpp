@@ -160,13 +160,11 @@ TEST_P(OwnSource, APickLeavesItAlsoWhileItsConnectWaitsForTheNetwork)
     ConnectToggle::shared().toggleConnection();
     pass(5s);
     setNetwork(false);
-    layTroubles();
     ConnectToggle::shared().toggleConnection();
     pass(1s);
     VPNLocationModel().choose("us-nyc");
     pass(1s);
     setNetwork(true);
-    layTroubles();
     expectToHaveLeftItFor("us-nyc");
     EXPECT_EQ(starts.count(own), 1) << "the pick comes first";
 }
@@ -396,12 +394,10 @@ TEST_P(OwnSource, AWalkAndAWaitForTheNetworkKeepIt)
     ConnectToggle::shared().toggleConnection();
     pass(5s);
     setNetwork(false);
-    layTroubles();
     ConnectToggle::shared().toggleConnection();
     pass(30s);
     EXPECT_EQ(shown(), VPNStatus::disconnected);
     setNetwork(true);
-    layTroubles();
     expectAnotherStart();
 }
 
@@ -411,14 +407,12 @@ TEST_P(OwnSource, SwitchedOffWhileItWaitsForTheNetworkItGivesWay)
     ConnectToggle::shared().toggleConnection();
     pass(5s);
     setNetwork(false);
-    layTroubles();
     ConnectToggle::shared().toggleConnection();
     pass(10s);
     switchInWidget(false);
     chooseSource(ownSourceId);
     pass(1s);
     setNetwork(true);
-    layTroubles();
     switchInWidget(true);
     expectToHaveLeftItFor("nl-ams");
 }
@@ -426,13 +420,11 @@ TEST_P(OwnSource, SwitchedOffWhileItWaitsForTheNetworkItGivesWay)
 TEST_P(OwnSource, APressOutlivesAnUplinkThatComesLate)
 {
     const auto outlives = [this](Seconds gone) {
-        setUplink(hasUplink = false);
-        layTroubles();
+        setUplink(false);
         ConnectToggle::shared().toggleConnection();
         pass(gone);
         EXPECT_EQ(shown(), VPNStatus::connecting);
-        setUplink(hasUplink = true);
-        layTroubles();
+        setUplink(true);
         pass(20s);
         return shown() == VPNStatus::connected;
     };
@@ -447,14 +439,12 @@ TEST_P(OwnSource, AWidgetsStartThatWaitsForTheNetworkKeepsIt)
 {
     pass(1s);
     setNetwork(false);
-    layTroubles();
     switchInWidget(true);
     pass(1s);
     chooseSource(ownSourceId);
     pass(10s);
     starts.clear();
     setNetwork(true);
-    layTroubles();
     pass(20s);
     EXPECT_EQ(starts, QStringList{own});
 }

@@ -99,6 +99,18 @@ protected:
         (world.vpn.*how)();
     }
 
+    // The stand-ins behave by it at once.
+    void setNetwork(bool isThere)
+    {
+        LaunchFixture::setNetwork(isThere);
+        layTroubles();
+    }
+    void setUplink(bool isThere)
+    {
+        LaunchFixture::setUplink(hasUplink = isThere);
+        layTroubles();
+    }
+
     static bool hasPath() { return Network::shared().path->isSatisfied(); }
     bool isOnline() const { return hasPath() && hasUplink; }
     bool isTunnelUp() const { return !engine.document.isEmpty() && service.tunnels().contains(engine.node()); }

@@ -390,8 +390,7 @@ private:
         const bool wasOnline = isOnline();
         uplink_.stop();
         isShortOutage_ = false;
-        hasUplink = !wasOnline || oneOf({true, true, false});
-        setUplink(hasUplink);
+        setUplink(!wasOnline || oneOf({true, true, false}));
         if (const bool hasNetwork = !wasOnline || !hasUplink; hasNetwork != hasPath())
             setNetwork(hasNetwork);
         note(!wasOnline ? "the network is back" : hasUplink ? "the network goes" : "the uplink goes");
@@ -413,8 +412,8 @@ private:
                  .arg(delay.count())
                  .arg(reachesEntries ? "" : "; only the relay works there"));
         isShortOutage_ = (hasUplink && canWalk()) || (shown() == VPNStatus::connected && now() - changedAt_ > standing);
-        setUplink(hasUplink = false);
-        uplink_ = Clock::shared().after(delay, [this] { setUplink(hasUplink = true); });
+        setUplink(false);
+        uplink_ = Clock::shared().after(delay, [this] { setUplink(true); });
     }
 
     void closeLocation()
