@@ -13,6 +13,7 @@
 #include "TAVICore/protection/ProtectionAPI.h"
 #include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/ServiceChannel.h"
+#include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/connection/config/BackgroundRefresh.h"
@@ -111,11 +112,16 @@ TEST_F(PersonalConfigTest, ProtectionReconnectsOnlyForAChange)
     EXPECT_TRUE(outcome(vpn().reconnectForProtectionChange()));
     EXPECT_EQ(world.vpn.starts.size(), 3);
 
-    const auto stored = storedPersonalConfig();
+    const auto stored = *storedPersonalConfig();
     service.accounts.ofDevice("0B7F3E52-51C6-4E0D").group = Catalogue::dead;
-    EXPECT_FALSE(outcome(vpn().reconnectForProtectionChange()));
+    EXPECT_TRUE(outcome(vpn().reconnectForProtectionChange()));
     EXPECT_EQ(storedPersonalConfig(), stored) << "it leads to a node that is down";
     EXPECT_EQ(world.vpn.starts.size(), 3);
+
+    storePersonalConfig(QString(stored).replace("192.0.2.53", "192.0.2.99"));
+    EXPECT_TRUE(outcome(vpn().reconnectForProtectionChange()));
+    EXPECT_EQ(TrustZuriruConfig::parse(*storedPersonalConfig()), TrustZuriruConfig::parse(stored));
+    EXPECT_EQ(world.vpn.starts.size(), 4) << "it brings other resolvers all the same";
 
     service.troubles = {{.path = "/vpn/config", .status = 503}};
     EXPECT_FALSE(outcome(vpn().reconnectForProtectionChange()));

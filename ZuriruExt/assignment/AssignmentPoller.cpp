@@ -4,6 +4,7 @@
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/tunnel/ConfigLink.h"
+#include "TAVICore/tunnel/DeadNode.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "ZuriruExt/assignment/AssignmentAsk.h"
@@ -116,6 +117,8 @@ Task<> AssignmentPoller::askConfig(ZuriruRequests service, std::optional<QString
     const auto config = firstConfigLine(*list);
     if (!config)
         co_return log("subscription body had no trusttunnel:// line");
+    if (co_await leadsToDeadNode(*config, appGroupZuriruConfig()))
+        co_return log("the assigned node doesn't answer — staying here");
     applyAssignedConfig(*config, reconnect.value_or(reply->value("reconnect").toString()));
 }
 

@@ -15,6 +15,7 @@
 #include "TAVICore/events/ReportsAPI.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/tunnel/ConfigLink.h"
+#include "TAVICore/tunnel/DeadNode.h"
 #include "TAVICore/tunnel/ProfileDocument.h"
 #include "TAVICore/tunnel/ReplacementAsk.h"
 #include "TAVICore/tunnel/ServiceChannel.h"
@@ -22,12 +23,12 @@
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/VPNManagerError.h"
 #include "TAVIONE/connection/channel/ServiceChannel.h"
 #include "TAVIONE/connection/entries/EntryChooser.h"
 #include "TAVIONE/connection/flow/ConnectFlow.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/connection/profile/TunnelProfile.h"
-#include "TAVIONE/network/EndpointResolver.h"
 
 namespace {
 
@@ -103,12 +104,6 @@ LocationPick latestPick()
 QString loggable(const QString &source)
 {
     return isConfigLink(source) ? LogRedaction::uri(source) : LogRedaction::url(source);
-}
-
-Task<bool> hasLivingNode(QString config)
-{
-    const auto link = ConfigLink::parse(config);
-    co_return !link || co_await EndpointResolver::probe({link->host, link->port.value_or(443)}, 3s);
 }
 
 PersonalConfig::PersonalConfig(VPNManager &manager)
@@ -204,9 +199,12 @@ Task<std::optional<QString>> PersonalConfig::fetchFreshPersonalConfig(QString la
         co_return std::nullopt;
     try {
         const auto served = co_await fetchConfigWithRetries(2, "dead_location");
-        if (isPersonalConfig(served.config))
+        if (!isPersonalConfig(served.config))
+            AppLogger::vpn.error("Fresh config for %s is not a personal TrustZuriru config — ignoring it", label);
+        else if (co_await leadsToDeadNode(served.config, storedPersonalConfig().value_or("")))
+            AppLogger::vpn.error("Fresh config for %s leads to a node that doesn't answer — ignoring it", label);
+        else
             co_return served.config;
-        AppLogger::vpn.error("Fresh config for %s is not a personal TrustZuriru config — ignoring it", label);
     } catch (...) {
         AppLogger::vpn.error("Fresh config for %s did not arrive: %s", label, std::current_exception());
     }
@@ -254,7 +252,10 @@ void PersonalConfig::personalConfigReceived(const QString &uri)
 Task<> PersonalConfig::prefetchLocationConfig()
 {
     prefetched_.reset();
-    prefetched_ = co_await fetchVPNConfig("location_prefetch");
+    const auto served = co_await fetchVPNConfig("location_prefetch");
+    if (co_await leadsToDeadNode(served.config, storedPersonalConfig().value_or("")))
+        throw VPNManagerError(VPNManagerError::connectionFailed);
+    prefetched_ = served;
     prefetchedAt_ = Clock::shared().sinceBoot();
     prefetchedFor_ = latestPick();
 }
@@ -295,7 +296,7 @@ Task<> PersonalConfig::pendingAssignedConfigForConnect()
     const QString own = *storedPersonalConfig();
     if (pending->config == own)
         co_return VPNLocationService::dropPendingAssignment("connect(): pending equals the stored personal config");
-    const bool isWorse = !co_await hasLivingNode(pending->config) && co_await hasLivingNode(own);
+    const bool isWorse = co_await leadsToDeadNode(pending->config, own);
     if (co_await isCancelled() || !PendingAssignment::dropIf(pending->config))
         co_return;
     if (isWorse)

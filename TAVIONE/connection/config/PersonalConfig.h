@@ -34,10 +34,6 @@ LocationPick latestPick();
 /// the budget; it is given back when no verdict comes in time.
 Task<std::optional<QString>> requestReplacementNode();
 
-/// Whether the node that a configuration leads to answers. The service may name one that is down, and be within reach
-/// only through the tunnel that would be left for it.
-Task<bool> hasLivingNode(QString config);
-
 /// Fetches, keeps, adopts and erases the person's tunnel configuration. A fetch throws TaskCancelled in place of
 /// an answer that belongs to an account which has been left since.
 class PersonalConfig {
@@ -64,7 +60,8 @@ public:
     Task<ServedConfig> fetchConfigWithRetries(int attempts, QString trigger);
     /// Loads the list at this address and gives its first link.
     Task<ServedConfig> loadConfig(QString profileURL);
-    /// Fetches a configuration to replace the stored one. Nothing when none is stored, or no personal one came.
+    /// Fetches a configuration to replace the stored one. Nothing when none is stored, or no personal one came
+    /// that leads to a living node.
     Task<std::optional<QString>> fetchFreshPersonalConfig(QString label);
     /// Gets the configuration while the service channel is up, and leaves the channel. Returns why there is none, or
     /// null.
@@ -73,7 +70,8 @@ public:
     /// Stores a personal configuration that came along with a sign-in.
     void personalConfigReceived(const QString &uri);
 
-    /// Fetches the chosen location's configuration while the old tunnel still carries the request.
+    /// Fetches the chosen location's configuration while the old tunnel still carries the request. Throws also when the
+    /// node there is down.
     Task<> prefetchLocationConfig();
     std::optional<ServedConfig> takePrefetchedSwitchConfig();
     void dropPrefetchedSwitchConfig() { prefetched_.reset(); }

@@ -9,6 +9,7 @@
 #include "TAVICore/protection/DNSProtectionFlags.h"
 #include "TAVICore/protection/DNSProtectionZuriruRules.h"
 #include "TAVICore/tunnel/ConfigLink.h"
+#include "TAVICore/tunnel/DeadNode.h"
 #include "TAVICore/tunnel/RoutingLists.h"
 #include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
@@ -29,6 +30,22 @@ static QByteArray storedTunnelRules()
     const QString rules = DNSProtectionZuriruRules::tomlLines(DNSProtectionZuriruRules::load())
         + RoutingLists::directAccessDomains().join('\n');
     return QCryptographicHash::hash(rules.toUtf8(), QCryptographicHash::Sha256);
+}
+
+/// The link with the resolvers of another.
+static QString takingResolvers(const QString &config, const QString &other)
+{
+    auto link = ConfigLink::parse(config).value_or(ConfigLink());
+    const auto source = ConfigLink::parse(other).value_or(ConfigLink());
+    const QStringList names{"dns", "dns_fallback"};
+    if (std::ranges::all_of(names, [&](const QString &name) { return link.value(name) == source.value(name); }))
+        return config;
+    link.query.removeIf([&](const ConfigLink::Item &item) { return names.contains(item.first); });
+    for (const auto &name : names) {
+        if (const auto servers = source.value(name))
+            link.query << ConfigLink::Item(name, *servers);
+    }
+    return link.text();
 }
 
 static QStringList storedResolvers()
@@ -91,10 +108,10 @@ Task<bool> RunningRules::reconnectForProtectionChange(Task<> requests)
         AppLogger::vpn.error("Protection: fresh config did not arrive: %s", std::current_exception());
     }
     const auto stored = storedPersonalConfig();
-    if (stored && configHost(fresh) != configHost(*stored) && !co_await hasLivingNode(fresh)) {
-        AppLogger::vpn.error("Protection: the config's node %s doesn't answer — keeping the stored config",
+    if (stored && co_await leadsToDeadNode(fresh, *stored)) {
+        AppLogger::vpn.error("Protection: the config's node %s doesn't answer — taking only its resolvers",
                              configHost(fresh).value_or("?"));
-        fresh.clear();
+        fresh = takingResolvers(*stored, fresh);
     }
     if (!asked.isCurrent() || co_await isCancelled())
         co_return false;
