@@ -4,6 +4,7 @@
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/locations/VPNLocationModel.h"
+#include "TAVIONE/popover/ConnectToggle.h"
 #include "TAVIONE/tests/StoryStage.h"
 
 namespace {
@@ -27,6 +28,11 @@ protected:
         serviceIs = Service::blocked;
         layTroubles();
     }
+    void switchOff()
+    {
+        ConnectToggle::shared().toggleConnection();
+        pass(5s);
+    }
 
     QStringList starts;
 };
@@ -47,4 +53,40 @@ TEST_F(BlockedService, NobodyLeavesTheTunnelForADeadNode)
     EXPECT_TRUE(logged("the assigned node doesn't answer"));
     EXPECT_EQ(starts, QStringList{"nl-ams.localhost"});
     EXPECT_EQ(shown(), VPNStatus::connected);
+}
+
+TEST_F(BlockedService, AFailedStartIsRepeatedSoonAndShowsAsOnItsWay)
+{
+    switchOff();
+    nodes["nl-ams.localhost"] = Node::fails;
+    ConnectToggle::shared().toggleConnection();
+    pass(1s);
+    nodes.clear();
+    for (int seconds = 0; seconds < 13; ++seconds) {
+        EXPECT_EQ(shown(), VPNStatus::connecting);
+        pass(1s);
+    }
+    pass(2s);
+    EXPECT_EQ(shown(), VPNStatus::connected);
+
+    // A switch-off ends the wait at once.
+    switchOff();
+    nodes["nl-ams.localhost"] = Node::fails;
+    ConnectToggle::shared().toggleConnection();
+    pass(5s);
+    ConnectToggle::shared().toggleConnection();
+    pass(0.5s);
+    EXPECT_EQ(shown(), VPNStatus::disconnected);
+}
+
+TEST_F(BlockedService, APressThatOvertakesOneWaitingForTheNetworkShowsAsOnItsWay)
+{
+    switchOff();
+    setUplink(false);
+    ConnectToggle::shared().toggleConnection();
+    pass(3s);
+    setNetwork(false);
+    ConnectToggle::shared().connectAgain();
+    pass(2s);
+    EXPECT_EQ(shown(), VPNStatus::connecting);
 }

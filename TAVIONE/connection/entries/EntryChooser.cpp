@@ -240,17 +240,16 @@ Task<> EntryChooser::probeEntriesBeforeConnect()
     co_await waitForUplink();
 }
 
-/// What lies behind a new network may come late. Where everything refuses, the service too, nothing is tried yet.
+/// What lies behind a new network may come late. Where everything refuses, other hosts too, nothing is tried yet.
 Task<> EntryChooser::waitForUplink()
 {
-    const auto &series = manager_.recovery().burst.series;
+    auto &network = manager_.recovery().network;
     const auto mayComeYet = [&] {
         const auto best = walk_ ? walk_->next() : std::nullopt;
-        return best && walk_->probeDead(*best) && !walk_->hasNetworkAnswered() && series
-            && Clock::shared().uptime() - series->startedAt < NetworkWait::uplinkPatience;
+        return best && walk_->probeDead(*best) && !walk_->hasNetworkAnswered() && network.mayUplinkCome();
     };
     for (bool isThere = false; !isThere && mayComeYet();) {
-        isThere = co_await manager_.recovery().network.askForProof();
+        isThere = co_await network.isUplinkThere();
         if (!isThere && !co_await sleep(1s))
             co_return;
         if (walk_)

@@ -11,9 +11,11 @@
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/connection/reports/ConnectReporter.h"
 #include "TAVIONE/connection/reports/Facts.h"
+#include "TAVIONE/connection/restricted/RestrictedNetworkDetector.h"
 #include "TAVIONE/network/NetworkInfo.h"
 
 static constexpr auto longestWait = 5s;
+static constexpr auto uplinkPatience = 10s;
 
 bool NetworkWait::hasNoPath()
 {
@@ -71,26 +73,39 @@ Task<bool> NetworkWait::askForProof()
     co_return true;
 }
 
-Task<> NetworkWait::waitForUplink(int generation)
+Task<bool> NetworkWait::isUplinkThere()
 {
-    const auto proof = tasks_.start([this]() -> Task<> {
-        while (!co_await askForProof() && co_await sleep(1s)) {}
-    });
+    const QUrl service(BrandConfig::current().apiBaseURL);
+    auto hosts = RestrictedNetworkDetector::shared().canaries;
+    hosts << RawReachability::Target{service.host(QUrl::FullyEncoded), quint16(service.port(443))};
+    return RawReachability::anyReachable(hosts, 2s, Route::OutsideTunnel);
+}
+
+bool NetworkWait::mayUplinkCome() const
+{
     const auto &series = manager_.recovery().burst.series;
-    const auto mayComeYet = [&] {
-        return !proof.isDone() && manager_.status->isDown() && manager_.flow().connectGeneration() == generation
-            && series && Clock::shared().uptime() - series->startedAt < uplinkPatience;
-    };
+    return series && Clock::shared().uptime() - series->startedAt < uplinkPatience;
+}
+
+Task<> NetworkWait::waitForUplink()
+{
+    while (mayUplinkCome() && !co_await isUplinkThere() && co_await sleep(1s)) {}
+}
+
+Task<> NetworkWait::prepareNextAttempt(Task<> preparation, int generation)
+{
+    const auto running = tasks_.start(preparation);
     setAwaiting(true);
-    while (mayComeYet() && co_await sleep(0.25s)) {}
+    while (!running.isDone() && manager_.status->isDown() && manager_.flow().connectGeneration() == generation
+           && co_await sleep(0.25s)) {}
     setAwaiting(false);
-    proof.cancel();
+    running.cancel();
 }
 
 /// Shows a connect that waits for the network as "connecting".
 void NetworkWait::setAwaiting(bool isAwaiting)
 {
-    awaitingNetworkForConnect_ = isAwaiting;
+    waits_ += isAwaiting ? 1 : -1;
     manager_.entries().refreshWalkingFlag();
 }
 

@@ -20,10 +20,13 @@ public:
     void forgetProof() { networkProvenAt_.reset(); }
     /// Whether the service answers, which shows that there is a network: the system may be wrong, or late.
     Task<bool> askForProof();
-    /// How long after a connect's begin the uplink of a new network may come.
-    static constexpr auto uplinkPatience = 10s;
-    /// Waits for the service's answer for as long, unless somebody connects or disconnects meanwhile.
-    Task<> waitForUplink(int generation);
+    /// Whether any host answers outside the tunnel: the service alone may be blocked.
+    static Task<bool> isUplinkThere();
+    /// The uplink of a new network may come some seconds after a connect's begin.
+    bool mayUplinkCome() const;
+    Task<> waitForUplink();
+    /// Runs what has to precede the next attempt. The person sees "connecting", and ends it by a switch-off or a press.
+    Task<> prepareNextAttempt(Task<> preparation, int generation);
     /// The kind of network ("wifi", "cellular", "wired"…) that the running series began on, else the last real one.
     QString networkKind() const;
     /// The kind of network as the memories of the entries name it: "mobile" or "wifi".
@@ -31,7 +34,7 @@ public:
 
     enum class Path { present, noInternet, superseded };
     Task<Path> connectWaitForPath(QString label, int generation);
-    bool awaitingNetworkForConnect() const { return awaitingNetworkForConnect_; }
+    bool awaitingNetworkForConnect() const { return waits_ > 0; }
 
     /// Waits a moment for a missing network between two attempts, and returns how long it waited. Returns nothing when
     /// the burst is over and no attempt may follow.
@@ -56,7 +59,8 @@ private:
     VPNManager &manager_;
     std::optional<Seconds> networkProvenAt_;
     std::optional<qint64> lastNetworkWaitMs_;
-    bool awaitingNetworkForConnect_ = false;
+    /// Those of connects that are under way. The last one may still be ending when the next begins.
+    int waits_ = 0;
     /// Is there for as long as a retry waits.
     Task<> networkRetryTask_;
     TaskOwner tasks_;

@@ -436,6 +436,10 @@ Task<> TunnelRecovery::followUp(int generation, bool wasOffline)
 {
     if (!isStillWanted(generation) || manager_.isManualDisconnect)
         co_return;
+    // Who raises the service channel sees to what follows, unless it is all there is, as for a first sign-in.
+    const bool isChannel = !startNote_ && burst.origin != Origin::outside;
+    if (isChannel && (manager_.channel().personalConfig() || ImportedSource::stored()))
+        co_return stopBurst("service_channel");
     if (wasOffline) {
         // Where the system only believes that there is no network, nothing waits and a step would repeat for ever.
         if (network.deviceOffline())
@@ -445,10 +449,9 @@ Task<> TunnelRecovery::followUp(int generation, bool wasOffline)
         if (!co_await network.walkWaitForNetwork("pathless_cut"))
             co_return;
     }
-    // Without a walk there are too few attempts to lose them while the uplink is missing. A first sign-in over the
-    // service channel has neither note nor configuration, and can't wait for a service that is blocked.
-    if (!manager_.entries().entryWalk() && (startNote_ || manager_.channel().personalConfig()))
-        co_await network.waitForUplink(generation);
+    // Without a walk there are too few attempts to lose them while the uplink is missing.
+    if (!manager_.entries().entryWalk() && !isChannel)
+        co_await network.prepareNextAttempt(network.waitForUplink(), generation);
     if (!mayFollowUp(generation))
         co_return;
 
@@ -500,17 +503,24 @@ Task<> TunnelRecovery::retryOnNextEntry(int generation)
 Task<> TunnelRecovery::retryWithFreshConfig(int generation)
 {
     AppLogger::vpn.info("Connect failed — asking the server for a fresh config instead of overriding the host");
-    try {
-        storePersonalConfig((co_await manager_.config().fetchConfigWithRetries(1, "failover")).config);
-    } catch (const std::exception &) {
-        // The stored configuration gets another try.
-    }
+    co_await network.prepareNextAttempt(refetchConfig(), generation);
     if (!mayFollowUp(generation))
         co_return;
     const auto host = configHost(storedPersonalConfig().value_or(""));
     const bool hasMoved = host && host != manager_.entries().node.lastAppliedZuriruHost();
     ConnectReporter::reportFailover(hasMoved ? "server_moved" : "server_same", host.value_or("unknown"));
     co_await connectAgain();
+}
+
+Task<> TunnelRecovery::refetchConfig()
+{
+    try {
+        // Where the service is blocked, the next attempt doesn't wait for that to show.
+        const auto served = co_await withTimeout(15s, manager_.config().fetchConfigWithRetries(1, "failover"));
+        storePersonalConfig(served.config);
+    } catch (const std::exception &) {
+        // The stored configuration gets another try.
+    }
 }
 
 Task<> TunnelRecovery::retryOnReachableNode(int generation)

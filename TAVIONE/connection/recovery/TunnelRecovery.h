@@ -94,6 +94,7 @@ private:
     Task<bool> handleConnectFailure(int generation);
     Task<> retryOnNextEntry(int generation);
     Task<> retryWithFreshConfig(int generation);
+    Task<> refetchConfig();
     Task<> retryOnReachableNode(int generation);
     Task<bool> connectAgain();
     bool mayFollowUp(int generation);
