@@ -197,6 +197,19 @@ TEST_F(RecoveryTest, APressWithoutANetworkIsToldOnceAndMadeGoodWhenItReturns)
     EXPECT_EQ(world.vpn.starts.size(), 1);
 }
 
+TEST_F(RecoveryTest, EachNetworkOnTheWayMayTakeItsTime)
+{
+    connectOnce();
+    setUplink(false);
+    press();
+    pass(6s);
+    moveToOtherNetwork();
+    pass(8s);
+    setUplink(true);
+    EXPECT_TRUE(passUntilShown(VPNStatus::connected, 20s));
+    EXPECT_FALSE(vpn().showConnectFailedSheet);
+}
+
 TEST_F(RecoveryTest, AnAnswerOfTheServiceOverrulesASystemThatSeesNoNetwork)
 {
     vpn();

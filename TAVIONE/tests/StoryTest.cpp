@@ -287,8 +287,12 @@ private:
     void changeProtectionTwice()
     {
         auto &model = DNSProtectionModel::shared();
-        // Without entries a reconnect goes to whatever node the service names.
-        const bool isSpared = canWalk() ? !nodes.contains(engine.node()) : nodes.isEmpty();
+        // A closed location is about to be left. Without entries a reconnect goes to whatever node the service names.
+        const auto isClosed = [this](const VPNLocation &it) {
+            return it.isSelectable == false && nodeOf(it.group) == engine.node();
+        };
+        const bool isSpared = (canWalk() ? !nodes.contains(engine.node()) : nodes.isEmpty())
+            && std::ranges::none_of(service.catalogue.locations, isClosed);
         const bool isCalm = shown() == VPNStatus::connected && carries() && isSpared && restartingNode.isEmpty()
             && now() - changedAt_ > grace && !LocationSwitchCoordinator::shared().isSwitching()
             && !Maintenance::shared().isRepairing;

@@ -28,6 +28,12 @@ bool NetworkWait::deviceOffline() const
     return hasNoPath() && (!networkProvenAt_ || Clock::shared().uptime() - *networkProvenAt_ >= 10s);
 }
 
+void NetworkWait::networkChanged()
+{
+    networkProvenAt_.reset();
+    networkChangedAt_ = Clock::shared().uptime();
+}
+
 QString NetworkWait::networkKind() const
 {
     const auto &series = manager_.recovery().burst.series;
@@ -84,7 +90,8 @@ Task<bool> NetworkWait::isUplinkThere()
 bool NetworkWait::mayUplinkCome() const
 {
     const auto &series = manager_.recovery().burst.series;
-    return series && Clock::shared().uptime() - series->startedAt < uplinkPatience;
+    return series
+        && Clock::shared().uptime() - std::max(series->startedAt, networkChangedAt_.value_or(0s)) < uplinkPatience;
 }
 
 Task<> NetworkWait::waitForUplink()

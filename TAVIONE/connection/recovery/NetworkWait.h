@@ -16,13 +16,13 @@ public:
     static bool hasNoPath();
     /// Whether the system says that there is no network, and no request has lately shown otherwise.
     bool deviceOffline() const;
-    /// Forgets that a request got through; called when the system reports a change of the network.
-    void forgetProof() { networkProvenAt_.reset(); }
+    /// Forgets that a request got through: it was on another network.
+    void networkChanged();
     /// Whether the service answers, which shows that there is a network: the system may be wrong, or late.
     Task<bool> askForProof();
     /// Whether any host answers outside the tunnel: the service alone may be blocked.
     static Task<bool> isUplinkThere();
-    /// The uplink of a new network may come some seconds after a connect's begin.
+    /// The uplink of a new network may come some seconds late, and so long a connect waits for it.
     bool mayUplinkCome() const;
     Task<> waitForUplink();
     /// Runs what has to precede the next attempt. The person sees "connecting", and ends it by a switch-off or a press.
@@ -57,7 +57,7 @@ private:
     void setAwaiting(bool isAwaiting);
 
     VPNManager &manager_;
-    std::optional<Seconds> networkProvenAt_;
+    std::optional<Seconds> networkProvenAt_, networkChangedAt_;
     std::optional<qint64> lastNetworkWaitMs_;
     /// Those of connects that are under way. The last one may still be ending when the next begins.
     int waits_ = 0;

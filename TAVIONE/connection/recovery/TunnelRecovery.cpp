@@ -50,7 +50,7 @@ TunnelRecovery::TunnelRecovery(VPNManager &manager) : network(manager), drops(ma
 {
     networkRestored_ = NetworkMonitor::shared().isConnected.observe(
         [this](bool isConnected) {
-            network.forgetProof();
+            network.networkChanged();
             if (isConnected && !network.retryNow())
                 drops.resume("Network restored — resetting reconnect counter and attempting reconnect");
         },

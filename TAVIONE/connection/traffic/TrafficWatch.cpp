@@ -190,6 +190,7 @@ void TrafficWatch::networkTypeChanged(NetworkInterface::Type type)
         AppLogger::vpn.info("Network changed — the entries walk starts over");
         entries.dropWalk();
     }
+    manager_.recovery().network.networkChanged();
     manager_.recovery().drops.forgetFailures();
     entries.scout.dropPreProbe();
     if (manager_.status.get() != VPNStatus::connected) {
