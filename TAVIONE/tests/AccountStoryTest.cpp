@@ -163,6 +163,7 @@ private:
     /// From now on, only a door leads back.
     void setOut()
     {
+        awaitsDeletion_ = false;
         isOut_ = true;
         token_.clear();
         wasShown_ = false;
@@ -174,6 +175,7 @@ private:
         note(quits ? "the application is quit, and started again" : "the application is killed, and started again");
         closeAll();
         loggedOut_ = {};
+        awaitsDeletion_ = false;
         quits ? quit() : kill();
         start();
         look();
@@ -284,7 +286,8 @@ private:
             return;
         note("links the Google account of " + visitor_);
         const auto *owner = service.accounts.find(Accounts::google, googleOf(visitor_));
-        joining_[localized("merge_accounts_merged")] = {*shownAccount(), owner ? owner->profile.id : 0};
+        linkingTo_ = *shownAccount();
+        joining_[localized("merge_accounts_merged")] = {linkingTo_, owner ? owner->profile.id : 0};
         links.linkGoogle();
     }
 
@@ -399,6 +402,7 @@ private:
         // It may have been joined with another one on the phone.
         const auto *own = accountOf(token_);
         isDeletionMeant_ = !own || own->profile.id == *shownAccount();
+        awaitsDeletion_ = true;
         account.deleteAccount();
     }
 
@@ -593,6 +597,12 @@ private:
 
         if (std::exchange(isAsked_, false))
             lookAtService();
+        auto &messages = MacFeedbackCenter::shared();
+        for (; messages.current(); messages.dismissCurrent()) {
+            note("    is told: " + messages.current()->title);
+            if (messages.current()->title == localized("delete_account_failed"))
+                awaitsDeletion_ = false;
+        }
         if (shown)
             lookAtPages(*shown);
         if (pages_)
@@ -652,7 +662,7 @@ private:
             if (joining_.contains(said))
                 checkJoined(joining_[said]);
             else if (account || !MacAccountModel::shared().isDeleting)
-                promise(account && account->profile.googleEmail.has_value(), "4: " + said);
+                promise(isLinked(account), "4: " + said);
         }
         if (const auto said = std::exchange(links.linkError, {}); !said.isEmpty())
             note("    is told: " + said);
@@ -669,6 +679,16 @@ private:
         }
     }
 
+    /// Whoever comes to another account just after the link hears of the one that they had.
+    bool isLinked(const Accounts::Account *account) const
+    {
+        const auto all = accounts();
+        return std::ranges::any_of(all, [&](const Accounts::Account &one) {
+            const auto &profile = one.profile;
+            return profile.googleEmail && (profile.id == linkingTo_ || (account && profile.id == account->profile.id));
+        });
+    }
+
     void checkJoined(const std::pair<qint64, qint64> &two)
     {
         promise(two.first == two.second || !exists_.contains(two.first) || !exists_.contains(two.second),
@@ -677,6 +697,7 @@ private:
 
     void checkAtRest()
     {
+        promise(!awaitsDeletion_, "4: nobody says what became of a deletion");
         if (const auto shown = shownAccount()) {
             const auto *account = accountOf(KeychainHelper::shared().getToken().value_or(""));
             promise(account && account->profile.id == *shown, "2: the token is another account's");
@@ -758,6 +779,8 @@ private:
     qint64 phonesAccount_ = 0;
     /// The account that the person has deleted last was the one that they saw.
     bool isDeletionMeant_ = true;
+    /// They haven't heard yet what became of it.
+    bool awaitsDeletion_ = false;
     Observation loggedOut_;
     QMetaObject::Connection removed_;
     /// Somebody was seen to be signed in since the start.
@@ -765,6 +788,8 @@ private:
     /// The two accounts that are to become one, by the text that says so.
     QMap<QString, std::pair<qint64, qint64>> joining_;
     std::pair<qint64, qint64> joiningByCode_;
+    /// The account that was shown when Google was to be linked.
+    qint64 linkingTo_ = 0;
     QRCodeScannerModel::Phase phase_ = QRCodeScannerModel::Input;
     QString newName_;
     /// The names that the service has taken.
