@@ -3,8 +3,9 @@
 #include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/PhaseProbe.h"
 #include "TAVICore/tunnel/TrustZuriruConfig.h"
+#include "TAVICore/tunnel/TunnelRecords.h"
 
-static Task<bool> hasLivingNode(QString config)
+Task<bool> hasLivingNode(QString config)
 {
     const auto node = TrustZuriruConfig::parse(config).value_or(TrustZuriruConfig()).endpoint;
     for (const auto &address : node.addresses) {
@@ -17,5 +18,7 @@ static Task<bool> hasLivingNode(QString config)
 Task<bool> leadsToDeadNode(QString config, QString present)
 {
     const auto host = configHost(config);
-    co_return host &&host != configHost(present) && !co_await hasLivingNode(config) && co_await hasLivingNode(present);
+    if (!host || host == configHost(present))
+        co_return false;
+    co_return (FailedNode::is(*host) || !co_await hasLivingNode(config)) && co_await hasLivingNode(present);
 }

@@ -59,8 +59,9 @@ struct ConnectBurst {
     Origin origin = Origin::press;
     /// The person asked for this burst in the application, and so sees its end there.
     bool isPressed = false;
-    /// The entries were fetched anew after a walk in which none worked.
-    bool hasRefetchedEntries = false;
+    /// After a walk in which no entry worked they were fetched anew, or without entries the last working node was
+    /// tried.
+    bool hasLookedElsewhere = false;
     /// Why the VPN service failed the latest attempt, or the service refused its configuration, for the person.
     std::optional<QString> serviceTrouble;
 

@@ -122,9 +122,12 @@ void TunnelRecovery::endBurst()
         return;
     }
     const auto &walk = manager_.entries().entryWalk();
-    if (walk && !NetworkWait::hasNoPath() && !burst.serviceTrouble && !std::exchange(burst.hasRefetchedEntries, true)) {
+    if ((walk || manager_.config().hasLeftWorkingNode()) && !NetworkWait::hasNoPath() && !burst.serviceTrouble
+        && !std::exchange(burst.hasLookedElsewhere, true)) {
+        const bool hasWalked = walk.has_value();
         manager_.disconnect(false);
-        tasks_.start(retryOnFreshEntries(manager_.flow().connectGeneration()));
+        const int generation = manager_.flow().connectGeneration();
+        tasks_.start(hasWalked ? retryOnFreshEntries(generation) : retryOnWorkingNode(generation));
         return;
     }
     std::optional<QString> reason;
@@ -159,7 +162,17 @@ Task<> TunnelRecovery::retryOnFreshEntries(int generation)
     const bool isPressed = burst.isPressed;
     stopBurst("fresh_entries");
     burst.isPressed = isPressed;
-    burst.hasRefetchedEntries = true;
+    burst.hasLookedElsewhere = true;
+    co_await connectAgain();
+}
+
+Task<> TunnelRecovery::retryOnWorkingNode(int generation)
+{
+    const bool isBack = co_await manager_.config().returnToWorkingNode();
+    if (!isStillWanted(generation) || manager_.status->isActive())
+        co_return;
+    if (!isBack)
+        co_return endBurst();
     co_await connectAgain();
 }
 
