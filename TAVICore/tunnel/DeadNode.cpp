@@ -3,9 +3,8 @@
 #include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/PhaseProbe.h"
 #include "TAVICore/tunnel/TrustZuriruConfig.h"
-#include "TAVICore/tunnel/TunnelRecords.h"
 
-Task<bool> hasLivingNode(QString config)
+static Task<bool> hasLivingNode(QString config)
 {
     const auto node = TrustZuriruConfig::parse(config).value_or(TrustZuriruConfig()).endpoint;
     for (const auto &address : node.addresses) {
@@ -18,7 +17,5 @@ Task<bool> hasLivingNode(QString config)
 Task<bool> leadsToDeadNode(QString config, QString present)
 {
     const auto host = configHost(config);
-    if (!host || host == configHost(present))
-        co_return false;
-    co_return (FailedNode::is(*host) || !co_await hasLivingNode(config)) && co_await hasLivingNode(present);
+    co_return host &&host != configHost(present) && !co_await hasLivingNode(config) && co_await hasLivingNode(present);
 }

@@ -2,8 +2,6 @@
 
 #include "Platform/tasks/Task.h"
 
-/// Whether the node of a configuration answers a probe outside the tunnel.
-Task<bool> hasLivingNode(QString config);
-/// Whether a configuration leads to a node that is down or has failed lately, while the present one's answers. The
-/// service may name such a node, and be within reach only through the tunnel that would be left for it.
+/// Whether a configuration leads to a node that is down, while the present one's answers. The service may name such a
+/// node, and be within reach only through the tunnel that would be left for it.
 Task<bool> leadsToDeadNode(QString config, QString present);

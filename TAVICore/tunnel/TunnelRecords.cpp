@@ -18,9 +18,6 @@ constexpr auto appliedGroupKey = "vpnAppliedGroup";
 constexpr auto appliedGroupAtKey = "vpnAppliedGroupAt";
 constexpr auto appliedHashKey = "vpnAppliedConfigHash";
 
-constexpr auto failedHostKey = "vpnFailedHost";
-constexpr auto failedHostAtKey = "vpnFailedHostAt";
-
 constexpr auto hostGroupsKey = "vpnHostGroupMap";
 constexpr auto importedSourceKey = "vpnImportedSource";
 constexpr auto locationsVersionKey = "vpnServerLocationsVersion";
@@ -151,25 +148,6 @@ void AppliedNode::setHash(const QString &hash)
 void AppliedNode::clear()
 {
     defaults().removeAll({appliedHostKey, appliedPortKey, appliedGroupKey, appliedGroupAtKey, appliedHashKey});
-}
-
-void FailedNode::note(const QString &host)
-{
-    defaults().transaction([&] {
-        defaults().set(failedHostKey, host);
-        defaults().set(failedHostAtKey, Clock::shared().now());
-    });
-}
-
-bool FailedNode::is(const QString &host)
-{
-    const auto age = Clock::shared().ageOf(defaults().get(failedHostAtKey, 0.0));
-    return text(failedHostKey) == host && age && *age < 6h;
-}
-
-void FailedNode::forget()
-{
-    defaults().removeAll({failedHostKey, failedHostAtKey});
 }
 
 QMap<QString, QString> HostGroupMap::stored()

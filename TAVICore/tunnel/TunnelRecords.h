@@ -43,14 +43,6 @@ struct AppliedNode {
     static void clear();
 };
 
-/// The node that has failed in the place of a working one, which was gone back to. The service may go on naming it.
-struct FailedNode {
-    static void note(const QString &host);
-    /// For some hours.
-    static bool is(const QString &host);
-    static void forget();
-};
-
 /// The locations of nodes, by their hosts in lower case; both sides add what they learn.
 struct HostGroupMap {
     static QMap<QString, QString> stored();

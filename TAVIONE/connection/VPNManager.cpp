@@ -168,7 +168,6 @@ void VPNManager::tunnelCameUp()
     const auto check = traffic_->runTrafficCheck(attemptStart);
     reporter_->reportConnectOutcome(check);
     entries_->node.recordAppliedGroup();
-    config_->noteWorking(false);
     if (!check) {
         reporter_->noteConnectedRoute();
         recovery_->finishBurst("connected");
@@ -183,7 +182,6 @@ void VPNManager::tunnelStood()
 {
     recovery_->drops.tunnelStood();
     entries_->elsewhere.tunnelStood();
-    config_->noteWorking(true);
     if (const auto entry = entries_->runningEntryId())
         VPNEntries::shared().clearFailed(*entry);
 }

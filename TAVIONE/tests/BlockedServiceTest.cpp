@@ -2,7 +2,6 @@
 
 #include "Platform/testing/TestNotifications.h"
 #include "TAVICore/catalogue/VPNEntries.h"
-#include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/locations/VPNLocationModel.h"
 #include "TAVIONE/popover/ConnectToggle.h"
@@ -54,31 +53,6 @@ TEST_F(BlockedService, NobodyLeavesTheTunnelForADeadNode)
     EXPECT_TRUE(logged("the assigned node doesn't answer"));
     EXPECT_EQ(starts, QStringList{"nl-ams.localhost"});
     EXPECT_EQ(shown(), VPNStatus::connected);
-}
-
-TEST_F(BlockedService, ANodeThatAnswersButFailsIsLeftForTheOneBefore)
-{
-    const auto expectToReturn = [this] {
-        layTroubles();
-        pass(120s);
-        EXPECT_TRUE(starts.contains("us-nyc.localhost"));
-        EXPECT_EQ(starts.last(), "nl-ams.localhost");
-        starts.clear();
-        // The service still names the other one.
-        pass(700s, 1s);
-        EXPECT_EQ(starts, QStringList());
-        EXPECT_EQ(shown(), VPNStatus::connected);
-    };
-    for (const auto trouble : {Node::hangs, Node::fails}) {
-        nodes["us-nyc.localhost"] = trouble;
-        VPNLocationModel().choose("us-nyc");
-        expectToReturn();
-        EXPECT_EQ(VPNLocationService::shared().explicitSelection(), std::nullopt);
-    }
-    nodes["us-nyc.localhost"] = Node::fails;
-    FailedNode::forget();
-    vpn().checkAssignment("test", true);
-    expectToReturn();
 }
 
 TEST_F(BlockedService, AFailedStartIsRepeatedSoonAndShowsAsOnItsWay)

@@ -144,6 +144,5 @@ void StartConfiguration::noteAssignmentFailed() const
     } else if (PendingAssignment::dropIf(assignment->config)) {
         tunnelLog("Pending assignment failed %d× — dropped; the next raise uses the app's own config",
                   assignment->failures);
-        FailedNode::note(configHost(assignment->config).value_or(""));
     }
 }

@@ -211,33 +211,6 @@ Task<std::optional<QString>> PersonalConfig::fetchFreshPersonalConfig(QString la
     co_return std::nullopt;
 }
 
-void PersonalConfig::noteWorking(bool hasStood)
-{
-    const auto stored = storedPersonalConfig();
-    if ((hasStood || !working_) && stored && configHost(*stored) == AppliedNode::host())
-        working_ = stored;
-}
-
-bool PersonalConfig::hasLeftWorkingNode() const
-{
-    const auto stored = storedPersonalConfig();
-    return stored && working_ && configHost(*stored) != configHost(*working_) && !hasStoredEntriesBlock()
-        && manager_.flow().followsAccount();
-}
-
-Task<bool> PersonalConfig::returnToWorkingNode()
-{
-    const auto failed = storedPersonalConfig();
-    if (!hasLeftWorkingNode() || !co_await hasLivingNode(*working_) || storedPersonalConfig() != failed)
-        co_return false;
-    const auto host = configHost(*failed).value_or("?");
-    AppLogger::vpn.error("%s has failed — going back to %s", host, configHost(*working_).value_or("?"));
-    FailedNode::note(host);
-    storePersonalConfig(*working_);
-    repointZuriruMarker(*working_);
-    co_return true;
-}
-
 Task<std::exception_ptr> PersonalConfig::fetchPersonalConfigThroughServiceChannel()
 {
     auto &channel = manager_.channel();
@@ -415,8 +388,6 @@ void PersonalConfig::eraseRecords()
     manager_.entries().erase();
     PendingAssignment::drop();
     AppliedNode::clear();
-    FailedNode::forget();
-    working_.reset();
     PlannedTeardown::clear();
     ClientPolicy::forgetBudgets();
     TrustZuriruConfig::forgetEntryDNS();

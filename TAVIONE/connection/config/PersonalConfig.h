@@ -63,12 +63,6 @@ public:
     /// Fetches a configuration to replace the stored one. Nothing when none is stored, or no personal one came
     /// that leads to a living node.
     Task<std::optional<QString>> fetchFreshPersonalConfig(QString label);
-    /// Notes the node of a tunnel that is up.
-    void noteWorking(bool hasStood);
-    /// Without entries, and where the service is blocked, all there is in place of a node that fails is the one before.
-    bool hasLeftWorkingNode() const;
-    /// Stores its configuration again. False when there is none, or it doesn't answer either.
-    Task<bool> returnToWorkingNode();
     /// Gets the configuration while the service channel is up, and leaves the channel. Returns why there is none, or
     /// null.
     Task<std::exception_ptr> fetchPersonalConfigThroughServiceChannel();
@@ -110,8 +104,6 @@ private:
 
     VPNManager &manager_;
     std::optional<QString> fetchStep_, assignedGroup_;
-    /// The configuration of the latest tunnel that has stood, or else of the first.
-    std::optional<QString> working_;
     std::optional<ServedConfig> prefetched_;
     Seconds prefetchedAt_{};
     LocationPick prefetchedFor_;

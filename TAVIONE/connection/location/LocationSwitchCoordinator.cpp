@@ -151,7 +151,6 @@ void LocationSwitchCoordinator::start(const QString &group, bool wasConnected)
     hasTunnel_ = (wasConnected && !manager().isOnServiceChannel()) || loweredAt_ || raising_.isRunning();
     // The person asks for a new try.
     VPNEntries::shared().forgetFailures(group);
-    FailedNode::forget();
     manager().entries().trial = {};
     // The widget may raise the tunnel before the service has answered.
     if (!hasTunnel_) {

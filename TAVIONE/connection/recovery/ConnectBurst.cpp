@@ -36,7 +36,7 @@ bool ConnectBurst::burstMayRetry(const std::optional<EntryWalk> &walk, int plann
 void ConnectBurst::reset()
 {
     connectAttemptNumber = 0;
-    didFailoverThisBurst = isPressed = hasLookedElsewhere = false;
+    didFailoverThisBurst = isPressed = hasRefetchedEntries = false;
     serviceTrouble.reset();
     series.reset();
 }

@@ -59,9 +59,8 @@ struct ConnectBurst {
     Origin origin = Origin::press;
     /// The person asked for this burst in the application, and so sees its end there.
     bool isPressed = false;
-    /// After a walk in which no entry worked they were fetched anew, or without entries the last working node was
-    /// tried.
-    bool hasLookedElsewhere = false;
+    /// The entries were fetched anew after a walk in which none worked.
+    bool hasRefetchedEntries = false;
     /// Why the VPN service failed the latest attempt, or the service refused its configuration, for the person.
     std::optional<QString> serviceTrouble;
 

@@ -248,9 +248,6 @@ Task<bool> DropRecovery::look(bool hasFailed)
     if (co_await isCancelled())
         co_return false;
     const bool wasSilent = std::exchange(entries.trial.isNetworkSilent, verdict.kind == RecoveryVerdict::blocked);
-    const bool isNetworkSilent = wasSilent || entries.trial.isNetworkSilent;
-    if (hasFailed && !isNetworkSilent && co_await manager_.config().returnToWorkingNode())
-        co_return true;
     switch (verdict.kind) {
     case RecoveryVerdict::blocked:
         AppLogger::vpn.error("Recovery: no node answers — blocked, or the router is restarting; trying all the same");

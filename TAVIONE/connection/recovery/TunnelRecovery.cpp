@@ -122,12 +122,9 @@ void TunnelRecovery::endBurst()
         return;
     }
     const auto &walk = manager_.entries().entryWalk();
-    if ((walk || manager_.config().hasLeftWorkingNode()) && !NetworkWait::hasNoPath() && !burst.serviceTrouble
-        && !std::exchange(burst.hasLookedElsewhere, true)) {
-        const bool hasWalked = walk.has_value();
+    if (walk && !NetworkWait::hasNoPath() && !burst.serviceTrouble && !std::exchange(burst.hasRefetchedEntries, true)) {
         manager_.disconnect(false);
-        const int generation = manager_.flow().connectGeneration();
-        tasks_.start(hasWalked ? retryOnFreshEntries(generation) : retryOnWorkingNode(generation));
+        tasks_.start(retryOnFreshEntries(manager_.flow().connectGeneration()));
         return;
     }
     std::optional<QString> reason;
@@ -162,17 +159,7 @@ Task<> TunnelRecovery::retryOnFreshEntries(int generation)
     const bool isPressed = burst.isPressed;
     stopBurst("fresh_entries");
     burst.isPressed = isPressed;
-    burst.hasLookedElsewhere = true;
-    co_await connectAgain();
-}
-
-Task<> TunnelRecovery::retryOnWorkingNode(int generation)
-{
-    const bool isBack = co_await manager_.config().returnToWorkingNode();
-    if (!isStillWanted(generation) || manager_.status->isActive())
-        co_return;
-    if (!isBack)
-        co_return endBurst();
+    burst.hasRefetchedEntries = true;
     co_await connectAgain();
 }
 

@@ -86,7 +86,6 @@ private:
     void tell(const Defeat &defeat);
     static void notify(const Defeat &defeat, bool isPressed);
     Task<> retryOnFreshEntries(int generation);
-    Task<> retryOnWorkingNode(int generation);
     bool isStartedAgainstWish() const;
     void decideStuck(Seconds waited);
     Task<> rebuild(int generation);
