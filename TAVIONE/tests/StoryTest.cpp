@@ -440,7 +440,8 @@ private:
 
     void killInReconnect()
     {
-        if (shown() != VPNStatus::connected || isOnChannel())
+        // Nobody moves a tunnel that is just being ended.
+        if (shown() != VPNStatus::connected || isOnChannel() || wish_ == Wish::off)
             return;
         note("the application reconnects");
         holdsStarts = true;
