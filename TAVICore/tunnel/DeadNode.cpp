@@ -7,6 +7,9 @@
 static Task<bool> hasLivingNode(QString config)
 {
     const auto node = TrustZuriruConfig::parse(config).value_or(TrustZuriruConfig()).endpoint;
+    // No probe reaches a node over HTTP/3.
+    if (node.upstreamProtocol == TrustZuriruConfig::UpstreamProtocol::http3)
+        co_return true;
     for (const auto &address : node.addresses) {
         if ((co_await PhaseProbe::run(address, node.hostname, 3s)).ok())
             co_return true;

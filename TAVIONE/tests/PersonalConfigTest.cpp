@@ -95,6 +95,10 @@ TEST_F(PersonalConfigTest, AWaitingAssignmentToADeadNodeDoesntReplaceALivingOne)
     outcome(config().pendingAssignedConfigForConnect());
     EXPECT_EQ(storedPersonalConfig(), living);
     EXPECT_FALSE(PendingAssignment::stored());
+
+    PendingAssignment::store(other + "?protocol=http3", "poll");
+    outcome(config().pendingAssignedConfigForConnect());
+    EXPECT_EQ(storedPersonalConfig(), other + "?protocol=http3") << "no probe tells whether it is dead";
 }
 
 TEST_F(PersonalConfigTest, ProtectionReconnectsOnlyForAChange)
