@@ -17,6 +17,8 @@
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 
+#include <QTcpServer>
+
 namespace {
 
 class ChosenLocation : public ConnectionTest {
@@ -495,6 +497,23 @@ TEST_F(ChosenLocationWithoutEntries, AConfigurationFromBeforeThePickMovesNothing
     expectToRestOn("us-nyc");
     EXPECT_EQ(raised, (QStringList{"nl-ams", "us-nyc"}));
     EXPECT_EQ(configHost(*storedPersonalConfig()), "us-nyc.localhost");
+}
+
+TEST_F(ChosenLocationWithoutEntries, APickIsNotUndoneByAProtectionChangeThatMeetsADeadNode)
+{
+    QTcpServer silent;
+    ASSERT_TRUE(silent.listen(QHostAddress::LocalHost));
+    auto &dead = *std::ranges::find(service.catalogue.entries.entries, Catalogue::dead, &VPNEntry::group);
+    dead.addresses = {QString("127.0.0.1:%1").arg(silent.serverPort())};
+    ASSERT_TRUE(connect());
+    pass(1s);
+    service.accounts.ofDevice("0B7F3E52-51C6-4E0D").group = Catalogue::dead;
+    // The service names other resolvers.
+    storePersonalConfig(QString(*storedPersonalConfig()).replace("192.0.2.53", "192.0.2.99"));
+    start(vpn().reconnectForProtectionChange());
+    pass(0.5s);
+    pick("us-nyc");
+    expectToRestOn("us-nyc");
 }
 
 TEST_F(ChosenLocationWithoutEntries, ASecondPickDoesNotGetTheConfigurationOfTheFirst)

@@ -107,8 +107,10 @@ Task<bool> RunningRules::reconnectForProtectionChange(Task<> requests)
     } catch (...) {
         AppLogger::vpn.error("Protection: fresh config did not arrive: %s", std::current_exception());
     }
+    const bool isDead = co_await leadsToDeadNode(fresh, storedPersonalConfig().value_or(""));
+    // A pick may have brought another one meanwhile.
     const auto stored = storedPersonalConfig();
-    if (stored && co_await leadsToDeadNode(fresh, *stored)) {
+    if (stored && isDead) {
         AppLogger::vpn.error("Protection: the config's node %s doesn't answer — taking only its resolvers",
                              configHost(fresh).value_or("?"));
         fresh = takingResolvers(*stored, fresh);
