@@ -516,6 +516,17 @@ TEST_F(ChosenLocationWithoutEntries, APickIsNotUndoneByAProtectionChangeThatMeet
     expectToRestOn("us-nyc");
 }
 
+TEST_F(ChosenLocationWithoutEntries, AConnectThatEndsInVainDuringARefusedPickIsTold)
+{
+    world.vpn.holdsStarts = true;
+    press();
+    pass(58s, 1s);
+    service.troubles = {{.path = "/vpn/location", .delay = 5, .status = 403}};
+    pick("us-nyc");
+    pass(10s);
+    EXPECT_TRUE(vpn().showConnectFailedSheet);
+}
+
 TEST_F(ChosenLocationWithoutEntries, ASecondPickDoesNotGetTheConfigurationOfTheFirst)
 {
     ASSERT_TRUE(connect());

@@ -117,8 +117,7 @@ void TunnelRecovery::endBurst()
         AppLogger::vpn.info(
             "Burst end during a location switch — the switch owns the outcome, only resetting the burst");
         stopBurst("location_switch");
-        // The switch may yet be refused, and leave the attempt hanging.
-        handleConnectStuck();
+        tasks_.start(endAfterRefusedSwitch(manager_.flow().connectGeneration()));
         return;
     }
     const auto &walk = manager_.entries().entryWalk();
@@ -139,6 +138,14 @@ void TunnelRecovery::endBurst()
     giveUp({.result = burst.series && burst.series->hasHitCeiling() ? "ceiling" : "failed",
             .reason = reason,
             .noticeReason = NetworkWait::hasNoPath() ? "walk_no_network" : reason.value_or("burst_failed")});
+}
+
+/// The switch may yet be refused, and nobody would see to the attempt that is there.
+Task<> TunnelRecovery::endAfterRefusedSwitch(int generation)
+{
+    co_await LocationSwitchCoordinator::shared().moveEnded();
+    if (isStillWanted(generation) && !hasTunnelInHand())
+        endBurst();
 }
 
 /// The stored entries may be so old that none is in use any more, and newer ones come only with a configuration.

@@ -85,6 +85,7 @@ private:
     void attemptBegan(ConnectBurst::Origin origin);
     void tell(const Defeat &defeat);
     static void notify(const Defeat &defeat, bool isPressed);
+    Task<> endAfterRefusedSwitch(int generation);
     Task<> retryOnFreshEntries(int generation);
     bool isStartedAgainstWish() const;
     void decideStuck(Seconds waited);
