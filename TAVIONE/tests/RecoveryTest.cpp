@@ -299,6 +299,13 @@ TEST_F(RecoveryTest, AnotherNetworkGetsAttemptsOfItsOwn)
     world.vpn.onStart = {};
     EXPECT_TRUE(passUntilShown(VPNStatus::connected));
     EXPECT_EQ(notifications(), 0);
+
+    failAllStarts();
+    world.vpn.drop();
+    ASSERT_TRUE(passUntil([] { return notifications() == 1; }));
+    world.vpn.onStart = {};
+    moveToOtherNetwork();
+    EXPECT_TRUE(passUntilShown(VPNStatus::connected));
 }
 
 TEST_F(RecoveryTest, AnotherAccountGetsAttemptsOfItsOwnToo)

@@ -82,6 +82,13 @@ void DropRecovery::resume(const char *logText)
         bringBack(logText);
 }
 
+void DropRecovery::networkChanged()
+{
+    forgetFailures();
+    if (isExhausted_)
+        resume("Another network — attempting reconnect again");
+}
+
 void DropRecovery::bringBack(const char *logText)
 {
     logLine(logText);

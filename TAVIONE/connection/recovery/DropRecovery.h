@@ -30,8 +30,8 @@ public:
     void stop();
     /// Forgets the failures too: for a press, a switch-off or a giving-up.
     void reset();
-    /// Lets a running recovery begin anew.
-    void forgetFailures();
+    /// Gives another network attempts of its own, also when those on the last one have all failed.
+    void networkChanged();
     /// Ends the running attempt, but forgets none until the tunnel has stood.
     void tunnelCameUp();
     /// Brings the tunnel back if the move that has just lowered it fails.
@@ -41,6 +41,7 @@ public:
     void abandonTunnel(const QString &why);
 
 private:
+    void forgetFailures();
     void stopTunnel(const QString &why);
     void trackFirstDrop() const;
     void takeNextStep();

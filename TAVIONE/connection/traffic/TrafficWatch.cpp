@@ -191,7 +191,7 @@ void TrafficWatch::networkTypeChanged(NetworkInterface::Type type)
         entries.dropWalk();
     }
     manager_.recovery().network.networkChanged();
-    manager_.recovery().drops.forgetFailures();
+    manager_.recovery().drops.networkChanged();
     entries.scout.dropPreProbe();
     if (manager_.status.get() != VPNStatus::connected) {
         entries.scout.restartPreProbe("network");
