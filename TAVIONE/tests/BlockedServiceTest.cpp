@@ -90,3 +90,16 @@ TEST_F(BlockedService, APressThatOvertakesOneWaitingForTheNetworkShowsAsOnItsWay
     pass(2s);
     EXPECT_EQ(shown(), VPNStatus::connecting);
 }
+
+TEST_F(BlockedService, AStartThatHangsGivesAnotherNetworkItsTimeToo)
+{
+    switchOff();
+    routerSwallows = true;
+    setUplink(false);
+    ConnectToggle::shared().toggleConnection();
+    pass(16s);
+    moveToOtherNetwork();
+    pass(6s);
+    setUplink(true);
+    EXPECT_TRUE(passUntilShown(VPNStatus::connected, 5s));
+}

@@ -43,7 +43,7 @@ Task<> RestrictedNetworkDetector::watch()
     auto &manager = VPNManager::shared();
     auto &recovery = manager.recovery();
     // A connect that still fetches is not judged, since its fallbacks are made for just such a network. A tunnel that
-    // fell is not judged on its way back, since the router may be restarting.
+    // fell is not judged on its way back, since the router may be restarting, nor is a network that has just come.
     do {
         if (!co_await sleep(20s) || manager.status.get() != VPNStatus::connecting)
             co_return;
@@ -53,7 +53,7 @@ Task<> RestrictedNetworkDetector::watch()
                 "decides entry vs offline");
             co_return recovery.cutForNoPath();
         }
-    } while (manager.flow().isConnectInFlight() || recovery.drops.wasConnected);
+    } while (manager.flow().isConnectInFlight() || recovery.drops.wasConnected || recovery.network.mayUplinkCome());
 
     const bool isOpen = co_await RawReachability::anyReachable(canaries, 3s, Route::OutsideTunnel);
     if (isOpen) {
