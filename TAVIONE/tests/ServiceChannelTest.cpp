@@ -11,6 +11,7 @@
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
@@ -311,6 +312,19 @@ TEST_F(Channel, TriedInVainLeavesNothingWhereOnlyEntriesAreStored)
     EXPECT_FALSE(finish(RestrictedAreaBootstrap::raiseServiceChannel(10s)));
     pass(20s);
     expectNothingLeft();
+}
+
+TEST_F(Channel, SwitchedOffLeavesAnEntryToTheWidgetWhereOnlyEntriesAreStored)
+{
+    ASSERT_TRUE(connect());
+    vpn().disconnect(true);
+    pass(5s);
+    ASSERT_FALSE(storedPersonalConfig());
+    ASSERT_TRUE(finish(RestrictedAreaBootstrap::raiseServiceChannel(10s)));
+    vpn().disconnect(true);
+    pass(5s);
+    expectNothingLeft();
+    EXPECT_EQ(configHost(appGroupZuriruConfig()), "nl-ams.localhost");
 }
 
 TEST_F(Channel, DoesNotTakeThePlaceOfATunnelThatThePersonSwitchedOff)

@@ -211,7 +211,7 @@ void ServiceChannel::personSwitchedOff()
     if (!isOnServiceChannel())
         return;
     const auto context = closeContext();
-    if (const auto personal = storedPersonalConfig())
+    if (const auto personal = personalConfig())
         clearServiceChannelMarks(*personal);
     else
         leaveToNextStart({});
