@@ -210,7 +210,7 @@ private:
         note(on ? "wants a dropped connection back" : "wants no dropped connection back");
         vpn().setAutoReconnectEnabled(on);
         // A tunnel that has just been lost isn't brought back then.
-        hadTrouble_ |= !on && !isTunnelUp();
+        hadTrouble_ |= !on && !isTunnelUp() && vpn().recovery().drops.wasConnected;
     }
 
     void pressWidget()
