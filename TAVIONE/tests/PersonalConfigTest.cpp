@@ -68,6 +68,18 @@ TEST_F(PersonalConfigTest, AFetchTakesAnUntoldPickAlongOnceAndAPrefetchedOneKeep
     EXPECT_FALSE(config().takePrefetchedSwitchConfig());
 }
 
+TEST_F(PersonalConfigTest, TheFirstOneBringsTheResolversForTheEntriesThatComeAlong)
+{
+    // From then on the service is out of reach.
+    world.vpn.onStart = [this, rise = world.vpn.onStart](TestVPN::Start start) -> Task<> {
+        service.troubles = {{.silent = true}};
+        co_await rise(start);
+    };
+    ASSERT_TRUE(connect());
+    EXPECT_FALSE(storedPersonalConfig());
+    EXPECT_TRUE(TrustZuriruConfig::storedEntryDNS());
+}
+
 TEST_F(PersonalConfigTest, AWaitingAssignmentIsAdoptedOnlyWhileItHolds)
 {
     const std::pair<std::function<void()>, bool> cases[] = {

@@ -5,6 +5,7 @@
 #include "TAVICore/events/AnomalyReporter.h"
 #include "TAVICore/events/ErrorReason.h"
 #include "TAVICore/log/AppLogger.h"
+#include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/VPNManagerError.h"
 #include "TAVIONE/connection/config/PersonalConfig.h"
@@ -90,6 +91,8 @@ Task<ChosenConfig> ConfigChoice::fresh()
     if (!url) {
         if (storedPersonalConfig())
             storePersonalConfig(served->config);
+        else
+            TrustZuriruConfig::storeEntryDNS(served->config);
         VPNLocationService::shared().configsStaleSinceLocationChange = false;
         VPNLocationService::dropPendingAssignment(
             "connect() fetched a fresh config — it is newer than any pending assignment");
