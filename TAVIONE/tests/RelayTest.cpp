@@ -101,6 +101,26 @@ TEST_F(Relays, BringATunnelBackWhereNoDirectOneRisesAnyMore)
     EXPECT_EQ(shown(), VPNStatus::connected);
 }
 
+TEST_F(Relays, LeadAwayFromAFailingNodeWhereNothingAnswersDirectly)
+{
+    lendRelay();
+    ASSERT_TRUE(connect());
+    pass(40s, 1s);
+    reachesEntries = false;
+    setUplink(false);
+    kill(&TestVPN::killExtension);
+    pass(0.5s);
+    VPNLocationModel().choose("de-fra");
+    nodes["de-fra.localhost"] = {Node::fails, 15s};
+    pass(1s);
+    setUplink(true);
+    for (int seconds = 0; seconds < 150; ++seconds) {
+        pass(1s);
+        layTroubles();
+    }
+    EXPECT_EQ(shown(), VPNStatus::connected);
+}
+
 TEST_F(Relays, LeadBackToALocationThatAnOutageHasLeftUntried)
 {
     entries.relays.removeFirst();

@@ -74,6 +74,15 @@ Task<bool> NodeFailover::isNodeAlive()
     co_return port_ &&co_await EndpointResolver::probe({*host_, *port_}, 3s);
 }
 
+Task<bool> NodeFailover::answersOverRelay() const
+{
+    QList<EntryProbe::Target> ways;
+    for (const auto &relay : manager_.entries().currentEntriesBlock().value_or(VPNEntriesBlock()).relays)
+        ways << EntryProbe::Target{relay.addr, host_.value_or("")};
+    const auto answers = co_await EntryProbe::run(ways, 3s, 0s, Route::OutsideTunnel);
+    co_return std::ranges::any_of(answers, &EntryProbe::Answer::ok);
+}
+
 Task<RecoveryVerdict> NodeFailover::downNodeVerdict()
 {
     if (NetworkWait::hasNoPath())
@@ -81,6 +90,9 @@ Task<RecoveryVerdict> NodeFailover::downNodeVerdict()
     if (co_await isNodeAlive())
         co_return {RecoveryVerdict::sameNodeAlive};
     const auto endpoint = co_await EndpointResolver::shared().resolve();
+    // Where only relays work, the direct way has failed, and not the network.
+    if (!endpoint && co_await answersOverRelay())
+        co_return {RecoveryVerdict::sameNodeAlive};
     if (!endpoint)
         co_return {NetworkWait::hasNoPath() ? RecoveryVerdict::noNetwork : RecoveryVerdict::blocked};
     // An imported source has no node but its own.

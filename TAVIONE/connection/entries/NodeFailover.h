@@ -40,6 +40,7 @@ public:
 
 private:
     Task<bool> isNodeAlive();
+    Task<bool> answersOverRelay() const;
 
     VPNManager &manager_;
     std::optional<QString> host_;
