@@ -509,7 +509,9 @@ private:
         const auto trouble = nodes.value(node, {Node::drops, standing});
         const bool isTried =
             pick_ && node == nodeOf(*pick_) && (trouble.kind != Node::drops || trouble.after < standing);
-        mayLeavePick_ |= isOnline() && (isTried || (pick_ == Catalogue::dead && !hasRelay()));
+        // A relay that has lately failed another node comes after the direct ways to other locations.
+        const bool isRelayed = hasRelay() && VPNEntries::shared().recentlyFailedRelay().isEmpty();
+        mayLeavePick_ |= isOnline() && (isTried || (pick_ == Catalogue::dead && !isRelayed));
         // Without entries only the service knows the way to a location: a pick that it doesn't answer is taken back,
         // and for a node in trouble it names another.
         mayLeavePick_ |=
