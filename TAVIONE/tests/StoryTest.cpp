@@ -433,7 +433,8 @@ private:
     void killProcess()
     {
         const bool isService = oneOf({true, false});
-        hadTrouble_ |= application && !vpn().autoReconnectEnabled;
+        // It costs one of the five attempts that lead past a node in trouble.
+        hadTrouble_ |= (application && !vpn().autoReconnectEnabled) || !nodes.isEmpty();
         note(isService ? "the VPN service is killed" : "the extension is killed");
         kill(isService ? &TestVPN::killService : &TestVPN::killExtension);
     }
