@@ -221,7 +221,9 @@ private:
         const bool on = !isActive(world.vpn.status()) && !snapshot->isConnecting;
         note(on ? "switches on in the widget" : "switches off in the widget");
         // Where the VPN should be on already, the application may be about to raise it, or to move it for a pick.
-        if (on && !(wish_ == Wish::on && LocationSwitchCoordinator::shared().isSwitching()))
+        const bool isRaising =
+            wish_ == Wish::on && LocationSwitchCoordinator::shared().isSwitching() && !vpn().recovery().isIdle();
+        if (on && !isRaising)
             isOnFriends_ = wish_ == Wish::off ? wantsFriends_ : ImportedSource::stored().has_value();
         wish(on ? Wish::on : Wish::off);
         switchInWidget(on);
