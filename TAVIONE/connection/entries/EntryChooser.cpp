@@ -491,8 +491,13 @@ void EntryChooser::markDown(qint64 id)
 bool EntryChooser::recoverFromEntryDown(const QString &reason, QJsonObject fields)
 {
     // The extension's record is an earlier tunnel's as long as the attempt has not started its own.
-    const auto id = manager_.flow().isSwitching ? lastConnectEntryId() : runningEntryId();
-    if (!id || !currentEntriesBlock()) {
+    auto id = manager_.flow().isSwitching ? lastConnectEntryId() : runningEntryId();
+    const auto entries = currentEntriesBlock().value_or(VPNEntriesBlock()).entries;
+    // An account's first configuration names no entry, but leads to one all the same.
+    const auto applied = std::ranges::find(entries, node.lastAppliedZuriruHost(), &VPNEntry::name);
+    if (!id && applied != entries.end())
+        id = applied->id;
+    if (!id || entries.isEmpty()) {
         noteLocationTried();
         return false;
     }

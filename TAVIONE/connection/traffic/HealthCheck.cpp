@@ -66,8 +66,10 @@ Task<> HealthCheck::runHealthCheck()
 Task<> HealthCheck::moveOffNode(VPNEndpoint endpoint, int generation)
 {
     if (!manager_.channel().isOnBundledServiceAccount()) {
-        if (manager_.entries().recoverFromEntryDown(reason))
+        if (manager_.entries().recoverFromEntryDown(reason)) {
+            co_await manager_.flow().reconnect(reason);
             co_return;
+        }
         if (storedPersonalConfig())
             co_return co_await moveToFreshConfig(generation);
     }
