@@ -129,7 +129,7 @@ void VPNManager::statusDidChange(const VPNStatus &now, const VPNStatus &old)
         channel_->tunnelWentDown();
     if (now == VPNStatus::disconnected && isSwitchedOff()) {
         entries_->followChosenSource();
-        traffic_->personSwitchedOff();
+        traffic_->forget();
         if (!isManualDisconnect)
             ++userOffCount_;
     }
@@ -287,7 +287,7 @@ void VPNManager::accountSwitched()
     LocationSwitchCoordinator::shared().callOff();
     recovery_->stopBurst("account_switched");
     recovery_->drops.reset();
-    traffic_->personSwitchedOff();
+    traffic_->forget();
     recovery_->network.cancelNetworkRetry();
     disconnect(false, "account_switched");
     systemBlipHold = false;

@@ -63,6 +63,15 @@ protected:
         pass(upFor, 1s);
         chooseSource(id);
     }
+    /// Begins a repair whose service channel is about to fail.
+    bool searchInVain()
+    {
+        serviceIs = Service::down;
+        nodes[Catalogue::address] = Node::fails;
+        layTroubles();
+        start(VPNRepairService::run(VPNRepairService::RepairSource::settings));
+        return passUntil([this] { return engine.node() == Catalogue::address; });
+    }
     void expectAnotherStart()
     {
         pass(20s);
@@ -231,13 +240,6 @@ TEST_P(OwnSource, ChosenForTheNextPressItIsNotWhatASearchForTheServiceRaises)
 TEST_P(OwnSource, ASearchForTheServiceInVainGivesItBack)
 {
     connectWithIt();
-    const auto searchInVain = [this] {
-        serviceIs = Service::down;
-        nodes[Catalogue::address] = Node::fails;
-        layTroubles();
-        start(VPNRepairService::run(VPNRepairService::RepairSource::settings));
-        return passUntil([this] { return engine.node() == Catalogue::address; });
-    };
     ASSERT_TRUE(searchInVain());
     pass(60s);
     EXPECT_EQ(shown(), VPNStatus::connected);
@@ -257,11 +259,7 @@ TEST_P(OwnSource, LeftDuringASearchForTheServiceInVainItIsNotWhatTheWidgetRaises
     connectWithIt();
     ConnectToggle::shared().toggleConnection();
     pass(5s);
-    serviceIs = Service::down;
-    nodes[Catalogue::address] = Node::fails;
-    layTroubles();
-    start(VPNRepairService::run(VPNRepairService::RepairSource::settings));
-    ASSERT_TRUE(passUntil([this] { return engine.node() == Catalogue::address; }));
+    ASSERT_TRUE(searchInVain());
     chooseSource(ownSourceId);
     pass(90s);
     ASSERT_EQ(shown(), VPNStatus::disconnected);

@@ -90,11 +90,12 @@ Task<RecoveryVerdict> NodeFailover::downNodeVerdict()
     if (co_await isNodeAlive())
         co_return {RecoveryVerdict::sameNodeAlive};
     const auto endpoint = co_await EndpointResolver::shared().resolve();
-    // Where only relays work, the direct way has failed, and not the network.
-    if (!endpoint && co_await answersOverRelay())
-        co_return {RecoveryVerdict::sameNodeAlive};
-    if (!endpoint)
+    if (!endpoint) {
+        // Where only relays work, the direct way has failed, and not the network.
+        if (co_await answersOverRelay())
+            co_return {RecoveryVerdict::sameNodeAlive};
         co_return {NetworkWait::hasNoPath() ? RecoveryVerdict::noNetwork : RecoveryVerdict::blocked};
+    }
     // An imported source has no node but its own.
     const bool stays = endpoint->domain == host_ || ImportedSource::stored();
     co_return {stays ? RecoveryVerdict::sameNodeAlive : RecoveryVerdict::moveTo, *endpoint};

@@ -130,7 +130,7 @@ void ConnectFlow::disconnect(bool userInitiated, const std::optional<QString> &c
         manager_.noteSwitchOff();
         recovery.finishBurst("cancelled", "user");
         recovery.network.cancelNetworkRetry();
-        traffic.personSwitchedOff();
+        traffic.forget();
         manager_.channel().personSwitchedOff();
         recovery.drops.reset();
     }

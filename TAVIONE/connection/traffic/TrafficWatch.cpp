@@ -115,7 +115,7 @@ Task<> TrafficWatch::trafficCheckEnded()
     co_await trafficCheckTask_.ended();
 }
 
-void TrafficWatch::personSwitchedOff()
+void TrafficWatch::forget()
 {
     firstByte.cancel();
     deadLocation.cancel();

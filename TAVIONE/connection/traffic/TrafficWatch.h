@@ -33,7 +33,7 @@ public:
     /// Cancels the check after a connect, once the tunnel is no longer connected.
     void cancelTrafficCheck();
     /// Ends the first-byte and dead-location watches, and forgets the failover's moves so far.
-    void personSwitchedOff();
+    void forget();
 
     /// Drops the walk and the probes of the old network, then checks a standing tunnel or probes the entries anew.
     void networkTypeChanged(NetworkInterface::Type type);
