@@ -13,7 +13,7 @@
 #include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/TrustZuriruError.h"
 #include "TAVIONE/bypass/BypassSettingsManager.h"
-#include "TAVIONE/connection/flow/VpnManager.h"
+#include "TAVIONE/connection/flow/EngineProfile.h"
 
 namespace {
 
@@ -55,20 +55,20 @@ TrustZuriruService &TrustZuriruService::shared()
 
 TrustZuriruService::TrustZuriruService()
 {
-    setupVpnManager();
+    setupEngineProfile();
 }
 
 TrustZuriruService::~TrustZuriruService() = default;
 
-void TrustZuriruService::setupVpnManager()
+void TrustZuriruService::setupEngineProfile()
 {
-    const auto report = [this, number = ++managers_](TrustZuriruStatus state) {
-        if (number != managers_)
+    const auto report = [this, number = ++profiles_](TrustZuriruStatus state) {
+        if (number != profiles_)
             return;
         AppLogger::vpn.info("TrustZuriruService state changed: %ld -> %s", int(state), textsOf(state)[int(state)]);
         status = state;
     };
-    vpnManager_ = std::make_shared<VpnManager>(report, vpnManager_ != nullptr);
+    engineProfile_ = std::make_shared<EngineProfile>(report, engineProfile_ != nullptr);
 }
 
 Task<> TrustZuriruService::start(QString uri, QStringList routes)
@@ -97,9 +97,9 @@ Task<> TrustZuriruService::start(QString uri, QStringList routes)
     const ProfileDocument document(*config, TrustZuriruConfig::entryNumber(uri));
     reportConfigFacts(document.text);
     StartMarks::noteAppStart();
-    const auto manager = vpnManager_;
-    co_await manager->start(document);
-    AppLogger::vpn.info("TrustZuriruService VpnManager.start() called — waiting for state callback");
+    const auto profile = engineProfile_;
+    co_await profile->start(document);
+    AppLogger::vpn.info("TrustZuriruService EngineProfile.start() called — waiting for state callback");
 }
 
 Task<std::optional<QString>> TrustZuriruService::cachedOrResolvedAddress(QString host)
@@ -123,12 +123,12 @@ Task<std::optional<QString>> TrustZuriruService::cachedOrResolvedAddress(QString
 bool TrustZuriruService::stop()
 {
     AppLogger::vpn.info("TrustZuriruService stopping VPN...");
-    return vpnManager_->stop();
+    return engineProfile_->stop();
 }
 
 void TrustZuriruService::reset()
 {
-    vpnManager_->stop();
-    setupVpnManager();
+    engineProfile_->stop();
+    setupEngineProfile();
     status = TrustZuriruStatus::disconnected;
 }

@@ -4,7 +4,7 @@
 #include "Platform/time/Clock.h"
 #include "Platform/values/Published.h"
 
-class VpnManager;
+class EngineProfile;
 
 enum class TrustZuriruStatus { disconnected, connecting, connected, reconnecting, disconnecting };
 const QStringList &textsOf(TrustZuriruStatus);
@@ -33,12 +33,12 @@ private:
         QString ip;
         Seconds at{};
     };
-    void setupVpnManager();
+    void setupEngineProfile();
     Task<std::optional<QString>> cachedOrResolvedAddress(QString host);
 
-    /// Shared, so that a running start keeps its manager alive through a reset().
-    std::shared_ptr<VpnManager> vpnManager_;
-    /// Counts the managers made; only the latest one's reports are published.
-    int managers_ = 0;
+    /// Shared, so that a running start keeps its profile alive through a reset().
+    std::shared_ptr<EngineProfile> engineProfile_;
+    /// Counts the profiles made; only the latest one's reports are published.
+    int profiles_ = 0;
     QHash<QString, Resolved> dnsCache_;
 };

@@ -1,4 +1,4 @@
-#include "TAVIONE/connection/flow/VpnManager.h"
+#include "TAVIONE/connection/flow/EngineProfile.h"
 
 #include "Platform/vpn/VPNClient.h"
 #include "TAVICore/brand/BrandConfig.h"
@@ -21,7 +21,8 @@ static TrustZuriruStatus stateOf(TunnelStatus status)
     }
 }
 
-VpnManager::VpnManager(Report report, bool isReplacement) : report_(std::move(report)), isFollowing_(!isReplacement)
+EngineProfile::EngineProfile(Report report, bool isReplacement)
+    : report_(std::move(report)), isFollowing_(!isReplacement)
 {
     statuses_ = VPNClient::shared().observeStatus([this](const QString &profile, TunnelStatus status) {
         auto &connection = VPNClient::shared().connection(VPNProfile(profile, {}));
@@ -40,7 +41,7 @@ VpnManager::VpnManager(Report report, bool isReplacement) : report_(std::move(re
     });
 }
 
-Task<> VpnManager::start(ProfileDocument document)
+Task<> EngineProfile::start(ProfileDocument document)
 {
     auto &vpn = VPNClient::shared();
     const auto profiles = co_await vpn.loadAll();
@@ -75,7 +76,7 @@ Task<> VpnManager::start(ProfileDocument document)
         report_(stateOf(connection_->status));
 }
 
-bool VpnManager::stop()
+bool EngineProfile::stop()
 {
     if (!connection_ || !(std::exchange(hasStarted_, false) || isActive(connection_->status)))
         return false;

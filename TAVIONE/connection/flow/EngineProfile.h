@@ -8,11 +8,11 @@
 class VPNConnection;
 
 /// Runs the engine's document in the system's profile, and reports that tunnel's state, whoever has raised it.
-class VpnManager {
+class EngineProfile {
 public:
     using Report = std::function<void(TrustZuriruStatus)>;
-    /// With `isReplacement`, the manager reports nothing until a new tunnel begins.
-    VpnManager(Report report, bool isReplacement);
+    /// With `isReplacement`, it reports nothing until a new tunnel begins.
+    EngineProfile(Report report, bool isReplacement);
 
     /// Saves the document in the profile and starts the tunnel. Throws when either fails.
     Task<> start(ProfileDocument document);
