@@ -151,7 +151,7 @@ Task<ServedConfig> PersonalConfig::askForConfig(QString trigger)
     absorbPolicy(toJson(answer.policy).toObject());
 
     if (!answer.subscriptionUrl)
-        throw APIError(APIError::InvalidResponse);
+        throw ConfigListError(ConfigListError::empty);
     fetchStep_ = "hop2";
     co_return co_await loadConfig(*answer.subscriptionUrl);
 }
