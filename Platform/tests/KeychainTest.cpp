@@ -178,6 +178,29 @@ TEST(KeychainTest, IsUnavailableAtOnceWhenLockedOrGone)
     EXPECT_TRUE(outlivesTheService.join());
 }
 
+TEST(KeychainTest, OneThatClosesItselfTakesNothingAndHidesNothing)
+{
+    SecretSession session;
+    const QTemporaryDir folder;
+    const auto isKnown = folder.filePath("known"), isRefused = folder.filePath("refused");
+    const auto isRefusedToo = [](Keychain &keychain) {
+        EXPECT_EQ(keychain.save(token, "new"), KeychainStatus::Unavailable);
+    };
+    OtherProcess knowsTheSecret(program([&](Keychain &keychain) {
+        EXPECT_EQ(keychain.save(token, "old"), KeychainStatus::Done);
+        Files::replace(isKnown, {});
+        EXPECT_TRUE(waitUntil([&] { return QFile::exists(isRefused); }));
+        EXPECT_EQ(keychain.read(token).secret, "old");
+        isRefusedToo(keychain);
+        EXPECT_EQ(keychain.read(token).secret, "old");
+    }));
+    EXPECT_TRUE(waitUntil([&] { return QFile::exists(isKnown); }));
+    session.lock();
+    EXPECT_TRUE(run(isRefusedToo));
+    Files::replace(isRefused, {});
+    EXPECT_TRUE(knowsTheSecret.join());
+}
+
 TEST(KeychainTest, AFullDiskTakesNothingAndHidesNothing)
 {
     SecretSession session;

@@ -157,13 +157,21 @@ AuthAdapter::AuthAdapter()
         if (isTokenInQuestion())
             compareAccounts();
         learnDeviceRow();
+        reopenKeyring();
     }));
     observations_.push_back(observe<PartnerSessionRenewalNeeded>([this] {
         if (BrandInfo::isPartnerAuth() && !isUnderWay(renewing_))
             renewing_ = tasks_.start(renewPartnerSession());
     }));
     // The session that a launch finds is left to the first activation, which comes only after the consent.
-    observations_.push_back(observe<AuthTokenSaved>([this] { learnDeviceRow(); }));
+    observations_.push_back(observe<AuthTokenSaved>([this] {
+        keyring_ = Keyring::open;
+        learnDeviceRow();
+    }));
+    observations_.push_back(observe<AuthTokenSaveFailed>([this] {
+        if (keyring_ == Keyring::open)
+            keyring_ = Keyring::refuses;
+    }));
     observations_.push_back(observe<AccountIdentitySwitched>([this] { learnDeviceRow(); }));
 }
 
@@ -196,6 +204,15 @@ void AuthAdapter::learnDeviceRow()
                 registered_.reset();
         }
     });
+}
+
+/// A keyring may close by itself: the last token can still be read then, but the next one is not kept.
+void AuthAdapter::reopenKeyring()
+{
+    if (keyring_ != Keyring::refuses || !CurrentAccount::shared().isSignedIn())
+        return;
+    keyring_ = Keyring::wasAskedFor;
+    tasks_.start(Keychain::shared().unlock());
 }
 
 void AuthAdapter::compareAccounts()

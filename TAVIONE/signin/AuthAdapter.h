@@ -19,10 +19,13 @@ public:
 
 private:
     void learnDeviceRow();
+    void reopenKeyring();
     void compareAccounts();
     Task<> reconcileIdentity(bool isRepeat);
     static Task<> renewPartnerSession();
 
+    /// Whoever declines to open it is asked again only after it has taken a token.
+    enum class Keyring { open, refuses, wasAskedFor } keyring_ = Keyring::open;
     /// The token that the last comparison of accounts ended with.
     std::optional<QString> comparedToken_;
     /// The session for which the device has registered, or is doing so.

@@ -116,6 +116,33 @@ TEST_F(AccountSession, AReplacedTokenIsComparedUntilItsOwnerIsKnown)
     EXPECT_FALSE(ofAnn.isCurrent());
 }
 
+TEST_F(AccountSession, WhoComesBackToAKeyringThatHasClosedItselfIsAskedForItsPasswordOnce)
+{
+    complete(replyFor("ann@example.org"));
+    const auto token = *KeychainHelper::shared().getToken();
+    auto &keychain = world.keychain;
+    const auto comeBack = [&](bool isRefused) {
+        if (isRefused)
+            KeychainHelper::shared().renewToken("the next");
+        drain();
+        post(AppDidBecomeActive{});
+        pass(1s);
+        return std::exchange(keychain.timesAsked, 0);
+    };
+    EXPECT_EQ(comeBack(false), 0);
+    keychain.locked = keychain.refuses = true;
+    EXPECT_EQ(comeBack(false), 0);
+    EXPECT_EQ(comeBack(true), 1);
+    EXPECT_EQ(comeBack(true), 0) << "they have declined";
+
+    keychain.locked = keychain.refuses = false;
+    KeychainHelper::shared().renewToken(token);
+    drain();
+    keychain.locked = true;
+    EXPECT_EQ(comeBack(true), 1);
+    EXPECT_FALSE(keychain.locked);
+}
+
 TEST_F(AccountSession, TheDeviceAsksForItsRowUntilItIsKnown)
 {
     service.troubles = {{.path = "/device/register", .status = 500}};
