@@ -6,21 +6,50 @@
 #include "TAVICore/api/Requests.h"
 #include "TAVICore/credentials/AuthIdentityCache.h"
 
-static APIUserProfile kept(const APIUserProfile &profile, AccountEpoch asked)
+namespace {
+
+/// The one field of a profile that some callers need.
+struct Owner {
+    qint64 id = 0;
+
+    void fields(JsonFields &json);
+};
+JSON_FIELDS(Owner, id)
+
+/// Another program may have signed the person out meanwhile.
+bool isStillHere(AccountEpoch asked)
 {
-    // Another program may have signed the person out meanwhile.
-    if (asked.isCurrent() && APIClient::shared().hasAuthToken()) {
+    return asked.isCurrent() && APIClient::shared().hasAuthToken();
+}
+
+/// Whoever asks learns it first: the accounts were joined on another device, or by a merge that got no answer.
+void compareWithOwner(qint64 id)
+{
+    if (const auto here = lastSignedInUser(); here && here != id && !isTokenInQuestion()) {
+        setTokenInQuestion(true);
+        post(MergeLeftOpen{});
+    }
+}
+
+APIUserProfile kept(const APIUserProfile &profile, AccountEpoch asked)
+{
+    if (isStillHere(asked)) {
         UserProfileCache::save(profile);
         AuthIdentityCache::update(profile);
         UserRoleCache::update(profile);
-        // Whoever asks learns it first: the accounts were joined on another device, or by a merge that got no answer.
-        if (const auto here = lastSignedInUser(); here && here != profile.id && !isTokenInQuestion()) {
-            setTokenInQuestion(true);
-            post(MergeLeftOpen{});
-        }
+        compareWithOwner(profile.id);
     }
     return profile;
 }
+
+template <class Reply> Task<Reply> askWith(const QString &authToken)
+{
+    Request request{.url = "/user/profile", .timeLimit = 15s};
+    request.headers.set("Authorization", "Bearer " + authToken);
+    return api::ask<Reply>(request, {.requiresAuth = false});
+}
+
+} // namespace
 
 Task<APIUserProfile> api::fetchProfile()
 {
@@ -30,9 +59,21 @@ Task<APIUserProfile> api::fetchProfile()
 
 Task<APIUserProfile> api::fetchProfile(QString authToken)
 {
-    Request request{.url = "/user/profile", .timeLimit = 15s};
-    request.headers.set("Authorization", "Bearer " + authToken);
-    return ask<APIUserProfile>(request, {.requiresAuth = false});
+    return askWith<APIUserProfile>(authToken);
+}
+
+Task<qint64> api::fetchOwner()
+{
+    const AccountEpoch asked;
+    const auto owner = co_await get<Owner>("/user/profile");
+    if (isStillHere(asked))
+        compareWithOwner(owner.id);
+    co_return owner.id;
+}
+
+Task<qint64> api::fetchOwner(QString authToken)
+{
+    co_return (co_await askWith<Owner>(authToken)).id;
 }
 
 Task<APIUserProfile> api::updateProfile(UpdateProfileRequest change)

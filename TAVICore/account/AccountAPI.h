@@ -11,6 +11,9 @@ Task<APIUserProfile> fetchProfile();
 Task<APIUserProfile> updateProfile(UpdateProfileRequest change);
 /// Whose a token is that isn't stored.
 Task<APIUserProfile> fetchProfile(QString authToken);
+/// The id alone, which is there also when the rest of the profile can't be read.
+Task<qint64> fetchOwner();
+Task<qint64> fetchOwner(QString authToken);
 
 Task<> deleteAccount();
 Task<AuthDeeplinkResponse> generateAuthDeeplink(QString source, std::optional<QString> to);

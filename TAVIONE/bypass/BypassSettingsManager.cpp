@@ -63,6 +63,25 @@ void noteWhetherAllIsOff(const BypassSettings &settings)
     Defaults::standard().set(switchedOffKey, accounts);
 }
 
+/// Whose a token is; nothing where the service answers, but doesn't say it.
+Task<std::optional<qint64>> ownerIfTold(Task<qint64> question)
+{
+    try {
+        co_return co_await question;
+    } catch (const APIError &error) {
+        const int status = error.httpStatusCode.value_or(0);
+        if (error.kind != APIError::DecodingError && status != 404 && status / 100 != 5)
+            throw;
+        co_return std::nullopt;
+    }
+}
+
+/// Whether the token is the account's, as far as anybody can tell.
+bool mayStandFor(std::optional<qint64> account, std::optional<qint64> told, bool isInQuestion)
+{
+    return told ? !account || account == told : !isInQuestion;
+}
+
 QStringList among(QStringList list, const QStringList &kept)
 {
     list.removeIf([&](const QString &entry) { return !kept.contains(entry); });
@@ -220,12 +239,12 @@ void BypassSettingsManager::sendLast(const QString &token)
         return;
     pushes_.endAll();
     leaver_ = accountId();
-    farewell_ = tasks_.start([settings = settings_, token, leaver = lastSignedInUser()]() -> Task<> {
+    const bool isInQuestion = isTokenInQuestion();
+    farewell_ = tasks_.start([settings = settings_, token, leaver = lastSignedInUser(), isInQuestion]() -> Task<> {
         // The tunnel ends with the session, and cuts off what is under way through it.
         for (int attempts = 3; attempts > 0; --attempts) {
             try {
-                const auto profile = co_await api::fetchProfile(token);
-                if (profile.id == leaver.value_or(profile.id))
+                if (mayStandFor(leaver, co_await ownerIfTold(api::fetchOwner(token)), isInQuestion))
                     co_await api::saveBypassSettings(settings, token);
                 co_return;
             } catch (const APIError &error) {
@@ -248,8 +267,8 @@ Task<> BypassSettingsManager::push()
         const auto owner = lastSignedInUser();
         sent = settings_;
         try {
-            const auto profile = co_await api::fetchProfile();
-            if (profile.id != owner.value_or(profile.id) || !hasChangeToSend())
+            const auto told = co_await ownerIfTold(api::fetchOwner());
+            if (!mayStandFor(owner, told, isTokenInQuestion()) || !hasChangeToSend())
                 co_return;
             const auto reply = co_await api::saveBypassSettings(*sent);
             if (!asked.isCurrent())

@@ -432,6 +432,28 @@ TEST_F(Arrival, NoBypassChangeGoesOutWhileItIsUnknownWhoseTheTokenIs)
     EXPECT_EQ(domainsOf("bob"), QStringList{"bob-direct.example"});
 }
 
+TEST_F(Arrival, ABypassChangeGoesOutThoughTheServiceCantSayWhoseTheTokenIs)
+{
+    begin();
+    furnish("ann");
+    QStringList sites{"ann-direct.example"};
+    // The last one answers without an id.
+    for (const int status : {404, 503, 200}) {
+        for (const bool leaves : {false, true}) {
+            service.troubles.clear();
+            changeTo("ann");
+            pass(5s);
+            service.troubles = {{.path = "/user/profile", .status = status}};
+            sites << QString("new-%1.example").arg(sites.size());
+            bypass().addDomain(sites.last());
+            if (leaves)
+                signOut();
+            pass(5s);
+            EXPECT_EQ(domainsOf("ann"), sites) << status << leaves;
+        }
+    }
+}
+
 TEST_F(Arrival, AChangeIsSentThoughTheComparisonItselfBringsTheNextToken)
 {
     begin();
