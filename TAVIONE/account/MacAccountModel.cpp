@@ -52,22 +52,30 @@ QString emailErrorText(const std::exception_ptr &thrown)
 Task<> deleteAndRetire(std::optional<qint64> user)
 {
     const AccountEpoch asked;
-    bool wasLeft = false;
+    bool wasLeft = false, isSent = false;
     const auto leaving = CurrentAccount::shared().state.observe(
         [&](const CurrentAccount::State &account) { wasLeft |= !account.isSignedIn; });
-    QString obstacle;
+    QString title = localized("delete_account_failed"), obstacle;
     try {
         // Where it was joined with another one elsewhere, the token stands for the account that remains.
-        const auto profile = co_await api::fetchProfile();
-        if (profile.id == user.value_or(profile.id)) {
+        const auto owner = co_await api::fetchOwner();
+        if (owner == user.value_or(owner)) {
+            isSent = true;
             co_await api::deleteAccount();
         } else {
             obstacle = localized("delete_account_joined");
             post(MergeLeftOpen{});
         }
     } catch (...) {
-        AppLogger::app.error("Account deletion failed: %@", std::current_exception());
+        const auto error = std::current_exception();
+        AppLogger::app.error("Account deletion failed: %@", error);
         obstacle = UserFacingError::message();
+        // The service may have done it all the same.
+        if (const auto failure = errorAs<APIError>(error);
+            isSent && failure && failure->kind == APIError::NetworkError) {
+            title = localized("delete_account_unanswered");
+            obstacle = localized("delete_account_unanswered_message");
+        }
     }
     // The session may have expired by now, which is no change of person.
     const auto here = lastSignedInUser();
@@ -78,7 +86,7 @@ Task<> deleteAndRetire(std::optional<qint64> user)
         signOut(true);
     } else if (!obstacle.isEmpty() && (isSamePerson || !here || isJoined)) {
         MacFeedbackCenter::shared().show({.kind = SystemMessageKind::Error,
-                                          .title = localized("delete_account_failed"),
+                                          .title = title,
                                           .message = isJoined ? localized("delete_account_joined") : obstacle,
                                           .primaryLabel = localized("ok")},
                                          "delete_account_failed");

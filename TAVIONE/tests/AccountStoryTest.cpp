@@ -600,8 +600,8 @@ private:
         auto &messages = MacFeedbackCenter::shared();
         for (; messages.current(); messages.dismissCurrent()) {
             note("    is told: " + messages.current()->title);
-            if (messages.current()->title == localized("delete_account_failed"))
-                awaitsDeletion_ = false;
+            for (const auto *title : {"delete_account_failed", "delete_account_unanswered"})
+                awaitsDeletion_ &= messages.current()->title != localized(title);
         }
         if (shown)
             lookAtPages(*shown);

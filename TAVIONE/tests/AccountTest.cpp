@@ -358,8 +358,15 @@ TEST_F(AccountTest, AFailedDeletionIsToldUntilItIsAcknowledgedAndEditsGoWithTheW
     signInAsGuest();
     auto &account = MacAccountModel::shared();
     auto &messages = MacFeedbackCenter::shared();
-    for (const int status : {500, 401}) {
-        service.troubles = {{.path = "/user/account", .delay = 2, .status = status}};
+    const std::pair<Trouble, const char *> cases[]{
+        {{.status = 500}, "delete_account_failed"},
+        {{.cutAfter = 0}, "delete_account_unanswered"},
+        {{.status = 401}, "delete_account_failed"},
+    };
+    for (auto [trouble, title] : cases) {
+        trouble.path = "/user/account";
+        trouble.delay = 2;
+        service.troubles = {trouble};
         account.editName();
         account.editedName = account.profileError = "left over";
         account.deleteAccount();
@@ -368,12 +375,12 @@ TEST_F(AccountTest, AFailedDeletionIsToldUntilItIsAcknowledgedAndEditsGoWithTheW
         EXPECT_TRUE(!account.isEditingName && account.editedName.isEmpty() && account.profileError.isEmpty());
 
         pass(10s);
-        if (status == 401)
+        if (trouble.status == 401)
             CurrentAccount::shared().expire();
         account.setShown(true);
         drain();
         ASSERT_TRUE(messages.current());
-        EXPECT_EQ(messages.current()->title, localized("delete_account_failed"));
+        EXPECT_EQ(messages.current()->title, localized(title));
         EXPECT_FALSE(account.isDeleting);
         messages.dismissCurrent();
     }
