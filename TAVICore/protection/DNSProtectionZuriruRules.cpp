@@ -4,6 +4,7 @@
 #include "Platform/json/Json.h"
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/protection/DNSProtectionState.h"
+#include "TAVICore/tunnel/EncodedName.h"
 
 using Rules = DNSProtectionZuriruRules::Rules;
 
@@ -39,8 +40,9 @@ Rules DNSProtectionZuriruRules::rules(const DNSProtectionState &state)
                 .countryByNumber =
                     DNSProtectionCodeTable::countryByNumber(state.codes.value_or(QList<DNSProtectionCode>()))};
     for (const auto &site : state.exceptions.value_or(QList<DNSProtectionException>())) {
-        if (rules.exceptions.size() < maxExceptions && (site.ads || site.trackers) && isSafeDomain(site.domain))
-            rules.exceptions.append({site.domain, site.ads, site.trackers});
+        const auto domain = encodedName(site.domain);
+        if (rules.exceptions.size() < maxExceptions && (site.ads || site.trackers) && isSafeDomain(domain))
+            rules.exceptions.append({domain, site.ads, site.trackers});
     }
     return rules;
 }

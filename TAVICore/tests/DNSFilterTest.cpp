@@ -178,6 +178,7 @@ TEST_F(DNSFilterTest, ThePersonsSwitchesBecomeTwoLinesOfTheDocument)
         .newDomains = DNSProtectionAdult(),
         .countries = {{.ads = {{"de", false}, {"nl", true}}, .trackers = {{"nl", false}}}},
         .exceptions = {{{.domain = "example.com", .trackers = false},
+                        {.domain = "президент.рф", .ads = false},
                         {.domain = "Upper.com"},
                         {.domain = "a.com\n"},
                         {.domain = "neither.com", .ads = false, .trackers = false}}},
@@ -194,7 +195,8 @@ TEST_F(DNSFilterTest, ThePersonsSwitchesBecomeTwoLinesOfTheDocument)
     Rules::save(state);
     EXPECT_EQ(Rules::tomlLines(Rules::load()),
               "dns_filter_off_codes = [\"*.1\", \"*.5\", \"12.1\", \"3.2\"]\n"
-              "dns_filter_exceptions = [{ domain = \"example.com\", ads = true, trackers = false }]\n");
+              "dns_filter_exceptions = [{ domain = \"example.com\", ads = true, trackers = false }, "
+              "{ domain = \"xn--d1abbgf6aiiy.xn--p1ai\", ads = false, trackers = true }]\n");
     EXPECT_EQ(Rules::load()->countryByNumber["12"], "de");
 
     state.exceptions = QList<DNSProtectionException>(250, {.domain = "example.com"});

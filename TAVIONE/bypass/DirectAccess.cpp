@@ -1,5 +1,7 @@
 #include "TAVIONE/bypass/DirectAccess.h"
 
+#include "TAVICore/tunnel/EncodedName.h"
+
 static QString withoutDot(const QString &name)
 {
     return name.startsWith('.') ? name.sliced(1) : name;
@@ -39,14 +41,11 @@ static QStringList chosenTLDs(const BypassSettings &settings, QList<BypassZone> 
     return tlds;
 }
 
-/// Names go over the network in ASCII. One in other letters is listed in both ways.
+/// A name in other letters than ASCII is listed in both ways.
 static QStringList spellings(const QString &entry)
 {
-    if (std::ranges::all_of(entry, [](QChar letter) { return letter < QChar(128); }))
-        return {entry};
     const QString wildcard = entry.startsWith("*.") ? "*." : "";
-    const auto encoded = QString::fromLatin1(QUrl::toAce(entry.sliced(wildcard.size())));
-    return encoded.isEmpty() ? QStringList{entry} : QStringList{entry, wildcard + encoded};
+    return {entry, wildcard + encodedName(entry.sliced(wildcard.size()))};
 }
 
 QStringList directAccessDomains(const BypassSettings &settings, const BypassCatalog &catalogue)
