@@ -16,6 +16,11 @@ int ProtectionSafariModel::countOn() const
     return int(std::ranges::count_if(SafariContentRules::blockers, isOn));
 }
 
+int ProtectionSafariModel::countBlocking() const
+{
+    return int(std::ranges::count_if(SafariContentRules::blockers, [this](auto it) { return safari_.blocks(it); }));
+}
+
 QString ProtectionSafariModel::title() const
 {
     return failed() ? localized("protection_sf_err_t") : localized("protection_sf_hero_t");
@@ -25,6 +30,8 @@ QString ProtectionSafariModel::detail() const
 {
     if (failed())
         return localized("protection_sf_err_s");
+    if (countBlocking() < countOn())
+        return safari_.statusLine();
     return bothOn() ? localized("protection_sf_on_s") : localized("protection_sf_intro");
 }
 

@@ -37,7 +37,7 @@ class ProtectionSafariModel : public ProtectionPageModel {
     Q_PROPERTY(QString title READ title NOTIFY changed)
     Q_PROPERTY(QString detail READ detail NOTIFY changed)
     Q_PROPERTY(QAbstractListModel *blockers READ blockers CONSTANT)
-    /// When the rules were last written; empty while nothing blocks.
+    /// When the rules were last written; empty while both lists are off.
     Q_PROPERTY(QString updated READ updated NOTIFY changed)
 
 public:
@@ -58,6 +58,7 @@ private:
     void makeRows() override;
     void comeBack() override { safari_.refresh(false); }
     int countOn() const;
+    int countBlocking() const;
 
     SafariBlockerModel &safari_ = SafariBlockerModel::shared();
     RowList blockers_;

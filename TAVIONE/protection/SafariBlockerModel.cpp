@@ -82,6 +82,12 @@ bool SafariBlockerModel::isOffered()
     return isMainBrand() && ContentBlockers::shared().isSupported();
 }
 
+bool SafariBlockerModel::blocks(Blocker blocker) const
+{
+    const auto tunnel = DNSProtectionZuriruRules::load();
+    return isOn(blocker) == true && !(tunnel && tunnel->offCodes.contains("*." + QString::number(int(blocker))));
+}
+
 std::optional<double> SafariBlockerModel::appliedAt() const
 {
     return storedMoment(appliedAtKey);
@@ -97,16 +103,20 @@ SafariBlockerModel::Status SafariBlockerModel::status() const
 {
     if (failed())
         return Status::failed;
-    if (adsOn_ == true)
-        return trackersOn_ == true ? Status::on : Status::partialAds;
-    return trackersOn_ == true ? Status::partialTrackers : Status::off;
+    const bool blocksTrackers = blocks(Blocker::trackers);
+    if (blocks(Blocker::ads))
+        return blocksTrackers ? Status::on : Status::partialAds;
+    if (blocksTrackers)
+        return Status::partialTrackers;
+    return adsOn_ == true || trackersOn_ == true ? Status::nothing : Status::off;
 }
 
 QString SafariBlockerModel::statusLine() const
 {
-    static constexpr std::array keys = {textKey("protection_sf_row_on"), textKey("protection_sf_row_off"),
-                                        textKey("protection_sf_row_partial_ads"),
-                                        textKey("protection_sf_row_partial_trk"), textKey("protection_sf_row_err")};
+    static constexpr std::array keys = {
+        textKey("protection_sf_row_on"),          textKey("protection_sf_row_off"),
+        textKey("protection_sf_row_partial_ads"), textKey("protection_sf_row_partial_trk"),
+        textKey("protection_country_both_off"),   textKey("protection_sf_row_err")};
     return localized(keys[size_t(status())]);
 }
 

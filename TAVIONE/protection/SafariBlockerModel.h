@@ -11,7 +11,7 @@ class SafariBlockerModel : public QObject {
     Q_OBJECT
 public:
     using Blocker = SafariContentRules::Blocker;
-    enum class Status { on, off, partialAds, partialTrackers, failed };
+    enum class Status { on, off, partialAds, partialTrackers, nothing, failed };
 
     static SafariBlockerModel &shared();
     /// Whether the brand has a content blocker and the desktop has a browser for it.
@@ -19,6 +19,8 @@ public:
 
     /// Whether the list is on in the browser; unknown until the browser has been asked.
     std::optional<bool> isOn(Blocker blocker) const { return blocker == Blocker::ads ? adsOn_ : trackersOn_; }
+    /// Whether the list is on there, and holds anything: the protection may have its whole kind off.
+    bool blocks(Blocker blocker) const;
     /// When the lists were last written, in seconds since 1970.
     std::optional<double> appliedAt() const;
     bool failed() const;

@@ -1,6 +1,7 @@
 #include "Platform/files/Files.h"
 #include "Platform/testing/TestBrowser.h"
-#include "TAVIONE/protection/SafariBlockerModel.h"
+#include "Platform/texts/Texts.h"
+#include "TAVIONE/protection/ProtectionSafariModel.h"
 #include "TAVIONE/tests/ProtectionTest.h"
 
 #include <ctime>
@@ -32,6 +33,24 @@ TEST_F(ContentBlockerTest, TheBrowserGetsAListAtThePersonsPressAndThenFollowsThe
     outcome(model().addException("example.com"));
     drain();
     EXPECT_EQ(inBrowser(), SafariContentRules::emptyListJSON);
+}
+
+TEST_F(ContentBlockerTest, WhatTheProtectionHasOffIsNotSaidToBeBlockedInTheBrowser)
+{
+    load();
+    outcome(blocker.refresh(false));
+    for (const auto list : {Blocker::ads, Blocker::trackers})
+        outcome(blocker.setEnabled(list, true));
+    ProtectionSafariModel page;
+    EXPECT_EQ(page.detail(), localized("protection_sf_on_s"));
+    for (const auto &[kind, text] : {std::pair(DNSProtectionCategory::ads, "protection_sf_row_partial_trk"),
+                                     {DNSProtectionCategory::trackers, "protection_country_both_off"}}) {
+        model().toggle(kind, false);
+        pass(1s);
+        EXPECT_EQ(page.detail(), localized(text));
+        EXPECT_EQ(blocker.statusLine(), localized(text));
+    }
+    EXPECT_TRUE(page.bothOn()) << "in the browser";
 }
 
 TEST_F(ContentBlockerTest, RulesAreFetchedEverySixHoursAndWrittenOnlyForAChange)
