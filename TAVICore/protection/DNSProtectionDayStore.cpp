@@ -100,6 +100,17 @@ QList<DNSProtectionDay> DNSProtectionDayStore::lastDays(int count)
     return days;
 }
 
+QList<DNSProtectionCountryDay> DNSProtectionDayStore::lastDaysByCountry(const QMap<QString, QString> &countryByNumber)
+{
+    const auto codes = AppGroup::defaults().get(codesKey, QVariantMap());
+    QList<DNSProtectionCountryDay> days;
+    for (const auto &day : lastDays(7)) {
+        const auto counts = byCountry(codes[day.date].toMap(), countryByNumber);
+        days.append({day.date, counts.value_or(DNSProtectionCountryCounts())});
+    }
+    return days;
+}
+
 QList<DNSProtectionDay> DNSProtectionDayStore::pendingUpload(const QMap<QString, QString> &countryByNumber)
 {
     const auto uploaded = AppGroup::defaults().get(uploadedKey, QVariantMap());

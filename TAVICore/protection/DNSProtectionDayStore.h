@@ -14,6 +14,9 @@ struct DNSProtectionDayStore {
     /// The oldest first, today last; without countries.
     static QList<DNSProtectionDay> lastDays(int count);
 
+    /// The last seven days, with the countries of the ads and trackers that were blocked.
+    static QList<DNSProtectionCountryDay> lastDaysByCountry(const QMap<QString, QString> &countryByNumber);
+
     /// The days whose counts the service doesn't have, with their countries.
     static QList<DNSProtectionDay> pendingUpload(const QMap<QString, QString> &countryByNumber);
     static void markUploaded(const QList<DNSProtectionDay> &days);

@@ -96,6 +96,16 @@ bool DNSProtectionCountryCounts::isEmpty() const
     return std::ranges::all_of(ads, isZero) && std::ranges::all_of(trackers, isZero);
 }
 
+void DNSProtectionCountryCounts::raiseTo(const DNSProtectionCountryCounts &other)
+{
+    const auto raise = [](QMap<QString, qint64> &counts, const QMap<QString, qint64> &others) {
+        for (const auto &[country, count] : others.asKeyValueRange())
+            counts[country] = std::max(counts.value(country), count);
+    };
+    raise(ads, other.ads);
+    raise(trackers, other.trackers);
+}
+
 bool DNSProtectionCountryRules::blocks(DNSProtectionCategory category, const QString &country) const
 {
     return !allowsExceptions(category)

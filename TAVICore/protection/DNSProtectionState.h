@@ -16,6 +16,8 @@ struct DNSProtectionCountryCounts {
 
     qint64 value(DNSProtectionCategory category, const QString &country) const;
     bool isEmpty() const;
+    /// Takes those counts of the other that are larger.
+    void raiseTo(const DNSProtectionCountryCounts &other);
 
     bool operator==(const DNSProtectionCountryCounts &) const = default;
     void fields(JsonFields &json);

@@ -190,6 +190,22 @@ QList<DNSProtectionDay> DNSProtectionModel::days() const
     return days;
 }
 
+DNSProtectionByCountry DNSProtectionModel::byCountry() const
+{
+    auto counts = state_ && state_->byCountry ? *state_->byCountry : DNSProtectionByCountry();
+    const auto rules = DNSProtectionZuriruRules::load().value_or(DNSProtectionZuriruRules::Rules());
+    const auto own = DNSProtectionDayStore::lastDaysByCountry(rules.countryByNumber);
+    for (const auto &day : own) {
+        const auto told = std::ranges::find(counts.days, day.date, &DNSProtectionCountryDay::date);
+        if (told == counts.days.end())
+            counts.days << day;
+        else
+            told->counts.raiseTo(day.counts);
+    }
+    counts.today.raiseTo(own.last().counts);
+    return counts;
+}
+
 bool DNSProtectionModel::isOn(Kind kind) const
 {
     if (const auto wish = wishes_.find(textOf(kind)); wish != wishes_.end())

@@ -48,6 +48,8 @@ public:
     bool reapplying() const { return reconnect_.isUnderWay; }
     /// This device's last seven days, today last. Each count is the larger of the device's and the service's.
     QList<DNSProtectionDay> days() const;
+    /// The same by country, for ads and trackers.
+    DNSProtectionByCountry byCountry() const;
 
     // Switches show what the person asked for until the service has answered. A failure is told in a message.
 

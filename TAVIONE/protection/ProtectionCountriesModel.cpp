@@ -63,7 +63,7 @@ void ProtectionCountriesModel::setTrackers(const QString &code, bool on)
 
 void ProtectionCountriesModel::makeRows()
 {
-    const auto counts = statistics() ? *protection.state()->byCountry : DNSProtectionByCountry();
+    const auto counts = protection.byCountry();
     double scale = 1;
     for (const auto &country : protection.countryList())
         scale = std::max(scale, double(blockedIn(country.code, counts, week_).total));

@@ -163,14 +163,16 @@ TEST_F(ProtectionPagesTest, CountsAreTheServicesAndWhatThisDeviceHasSeenSince)
     post(AppDidBecomeActive{});
     pass(1s);
     DNSProtectionDayStore::add({{{2}}});
+    DNSProtectionDayStore::addCodes({{"2.2", 5}});
     load();
 
     ProtectionContentModel page;
     EXPECT_EQ(rowOf<ProtectionCategoryRow>(page.categories(), 0).total, "16");
     ProtectionCountriesModel countries;
+    EXPECT_EQ(rowOf<ProtectionCountryRow>(countries.statistics(), 1).total, "5");
     countries.setWeek(true);
     EXPECT_EQ(rowOf<ProtectionCountryRow>(countries.statistics(), 0).adsShare, 1);
-    EXPECT_EQ(rowOf<ProtectionCountryRow>(countries.statistics(), 1).trackersShare, 0.5);
+    EXPECT_EQ(rowOf<ProtectionCountryRow>(countries.statistics(), 1).trackersShare, 1);
 }
 
 TEST_F(ProtectionPagesTest, SitesStandByTimeAndOneRowSaysWhyItStaysBlocked)
