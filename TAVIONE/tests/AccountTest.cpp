@@ -159,6 +159,50 @@ TEST_F(AccountTest, AGoogleAccountOfItsOwnIsMergedOnlyWhenThePersonAgrees)
     EXPECT_TRUE(waitUntil([&] { return links.google().isLinked; }));
 }
 
+TEST_F(AccountTest, ASecondMergeIsAskedForOnlyOnceTheFirstHasEnded)
+{
+    const auto emailQuestion = localized("merge_email_confirm_message"),
+               googleQuestion = localized("merge_google_confirm_message");
+    createElsewhere(Accounts::google, "robin@google.example");
+    auto &kim = service.accounts.ofIdentity(Accounts::email, "kim@example.org", {});
+    kim.password = "secret";
+    kim.isKnown = true;
+    signInWithEmail();
+    AccountMergeModel links;
+    const auto askBoth = [&] {
+        service.troubles = {{.path = "/auth/link-google", .delay = 1}};
+        links.linkGoogle();
+        links.emailMergeInput = "kim@example.org";
+        links.passwordMergeInput = "secret";
+        links.submitEmailMerge();
+        EXPECT_TRUE(waitUntil([&] { return !links.mergeQuestion().isEmpty(); }));
+        pass(2s);
+        EXPECT_EQ(links.mergeQuestion(), emailQuestion);
+        links.dismissQuestion();
+        EXPECT_EQ(links.mergeQuestion(), "");
+    };
+    askBoth();
+    drain();
+    EXPECT_EQ(links.mergeQuestion(), googleQuestion) << "the first was declined";
+    signOut();
+    drain();
+    EXPECT_EQ(links.mergeQuestion(), "");
+
+    signInWithEmail();
+    askBoth();
+    links.confirmMerge();
+    drain();
+    ASSERT_TRUE(waitUntil([&] { return !links.mergeQuestion().isEmpty(); }));
+    EXPECT_EQ(links.linkSuccess, localized("merge_email_merged"));
+    EXPECT_EQ(links.mergeQuestion(), googleQuestion);
+    links.dismissQuestion();
+    links.confirmMerge();
+    ASSERT_TRUE(waitUntil([&] { return links.linkSuccess == localized("merge_accounts_merged"); }));
+    for (const auto &[identity, name] :
+         {std::pair(Accounts::google, "robin@google.example"), {Accounts::email, "kim@example.org"}})
+        EXPECT_EQ(service.accounts.find(identity, name)->profile.id, user());
+}
+
 TEST_F(AccountTest, ALinkToAnAccountThatWasJoinedElsewhereLetsThePageShowThatOne)
 {
     createElsewhere(Accounts::email, "robin@example.org");

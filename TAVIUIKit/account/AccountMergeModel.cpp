@@ -35,7 +35,9 @@ void AccountMergeModel::appear()
 void AccountMergeModel::accountChanged()
 {
     profile_.reset();
-    asked_.reset();
+    // A merge that the person has agreed to changes the account too; what waits for its end is asked then.
+    if (!isSignedIn() || !answered_)
+        questions_.clear();
     if (!isSignedIn()) {
         tasks_.cancelAll();
         showQRGenerator = showQRScanner = false;
@@ -73,8 +75,9 @@ Task<> AccountMergeModel::loadProfile()
 LinkRow AccountMergeModel::row(SignInWay way, bool isLinked, const std::optional<QString> &name) const
 {
     const QString linked = name && !name->isEmpty() ? *name : localized("merge_linked");
+    const bool isInQuestion = std::ranges::count(questions_, way, &PendingMerge::way) > 0;
     return {.isLinked = isLinked,
-            .isBusy = busy_.contains(way) || (asked_ && asked_->way == way),
+            .isBusy = busy_.contains(way) || isInQuestion,
             .detail = isLinked ? linked : localized("merge_not_linked")};
 }
 
@@ -126,7 +129,8 @@ void AccountMergeModel::run(SignInWay way, Task<QString> attempt)
             if (const QString success = co_await attempt; !success.isEmpty()) {
                 start(SubscriptionStore::shared().refreshSubscriptionFromServer());
                 linkSuccess = isSignedIn() ? success : QString();
-                closeEmailSheet();
+                if (way == SignInWay::email)
+                    closeEmailSheet();
                 co_await loadProfile();
             }
         } catch (...) {
@@ -134,7 +138,7 @@ void AccountMergeModel::run(SignInWay way, Task<QString> attempt)
                 linkError = mergeErrorMessage(std::current_exception(), way);
         }
         busy_.remove(way);
-        Q_EMIT changed();
+        forgetAnswered();
     });
 }
 
@@ -224,30 +228,41 @@ bool AccountMergeModel::offersMerge(PendingMerge merge)
 {
     if (!asksForMerge(std::current_exception(), merge.way))
         return false;
-    asked_ = merge;
+    questions_ << merge;
     return true;
 }
 
 QString AccountMergeModel::mergeQuestion() const
 {
-    if (!asked_)
+    if (questions_.isEmpty() || answered_)
         return {};
-    return asked_->way == SignInWay::apple ? localized("merge_apple_confirm_message")
-        : asked_->way == SignInWay::google ? localized("merge_google_confirm_message")
-                                           : localized("merge_email_confirm_message");
+    const auto way = questions_.first().way;
+    return way == SignInWay::apple ? localized("merge_apple_confirm_message")
+        : way == SignInWay::google ? localized("merge_google_confirm_message")
+                                   : localized("merge_email_confirm_message");
 }
 
 void AccountMergeModel::dismissQuestion()
 {
-    answered_ = std::exchange(asked_, std::nullopt);
+    if (mergeQuestion().isEmpty())
+        return;
+    answered_ = questions_.takeFirst();
     Q_EMIT changed();
-    tasks_.start([this]() -> Task<> { co_return answered_.reset(); });
+    tasks_.start([this]() -> Task<> { co_return forgetAnswered(); });
+}
+
+/// Lets the next question be asked, unless the merge has only begun.
+void AccountMergeModel::forgetAnswered()
+{
+    if (answered_ && !busy_.contains(answered_->way))
+        answered_.reset();
+    Q_EMIT changed();
 }
 
 void AccountMergeModel::confirmMerge()
 {
-    if (const auto merge = std::exchange(answered_, std::nullopt))
-        run(merge->way, tryMerge(*merge));
+    if (answered_)
+        run(answered_->way, tryMerge(*answered_));
 }
 
 Task<QString> AccountMergeModel::tryMerge(PendingMerge merge)

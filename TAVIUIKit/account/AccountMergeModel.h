@@ -95,12 +95,16 @@ private:
     Task<QString> tryEmail(QString address, QString password);
     Task<QString> tryMerge(PendingMerge merge);
     bool offersMerge(PendingMerge merge);
+    void forgetAnswered();
     LinkRow row(SignInWay way, bool isLinked, const std::optional<QString> &name) const;
 
     std::optional<APIUserProfile> profile_;
     bool isLoading_ = true;
     QSet<SignInWay> busy_;
-    std::optional<PendingMerge> asked_, answered_;
+    /// Asked one after the other.
+    QList<PendingMerge> questions_;
+    /// Stays until its merge has ended. A question that came up before would be answered by a double click.
+    std::optional<PendingMerge> answered_;
     Task<QString> browser_;
     Observation account_, language_;
     TaskOwner tasks_;
