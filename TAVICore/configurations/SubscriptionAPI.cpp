@@ -96,8 +96,9 @@ Task<SubscriptionConfigs> api::fetchSubscriptionConfigsWithName(QString url)
     }
 
     SubscriptionConfigs subscription;
-    for (const auto line : list.tokenize(u'\n', Qt::SkipEmptyParts)) {
-        if (const auto config = line.trimmed().toString(); isConfigLink(config))
+    static const QRegularExpression lineBreak(R"(\v)");
+    for (const auto &line : list.split(lineBreak)) {
+        if (const auto config = line.trimmed(); isConfigLink(config))
             subscription.configs << config;
     }
     subscription.name = nameOf(response.headers, subscription.configs);

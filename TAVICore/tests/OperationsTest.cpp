@@ -191,7 +191,8 @@ TEST_F(OperationsTest, AListOfConfigurationsHasAName)
         {"subscription-userinfo", "upload=0; name=Work; total=1", config("A"), "Work"},
         {"X-TAVI-Served-Group", "de", config("My%20Server"), "My Server"},
         {"X-TAVI-Served-Group", "de", config("%ff"), "%ff"},
-        {"X-TAVI-Served-Group", "de", config("Office - DE") + config("Office - NL") + config("Office - US"), "Office"},
+        {"X-TAVI-Served-Group", "de",
+         config("Office - DE") + config("Office - NL").replace("\r\n", "\u2028") + config("Office - US"), "Office"},
         {"X-TAVI-Served-Group", "de", config("🇩🇪 Berlin") + config("🇩🇰 Aarhus"), {}},
         {"X-TAVI-Served-Group", "de", "# nothing\nTRUSTTUNNEL://x\n", {}},
     };
