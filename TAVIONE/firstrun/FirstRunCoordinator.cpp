@@ -50,6 +50,14 @@ bool isSetUp()
     return Defaults::standard().get(setupKey, false);
 }
 
+/// The panel signs nobody in who has not passed the sign-in screen.
+void reportRefusal()
+{
+    AppLogger::app.info("macOS: silent device auth refused — this install has not passed the sign-in screen");
+    ClientEventQueue::shared().track(
+        {.event = "launch_auth", .reason = "no_signin", .state = "refused", .detail = "mac_popover"});
+}
+
 } // namespace
 
 FirstRunCoordinator &FirstRunCoordinator::shared()
@@ -148,6 +156,10 @@ void FirstRunCoordinator::closeFinished(MacWindowManager::Kind kind)
 
 void FirstRunCoordinator::togglePanel(const QRect &icon)
 {
+    whenSessionIsKnown([this] {
+        if (hasConsent && wayIn() == WayIn::firstSignIn)
+            reportRefusal();
+    });
     showUnlessAnotherIsDue([this, icon] { windows_.togglePanel(icon); });
 }
 
@@ -177,9 +189,7 @@ Task<> FirstRunCoordinator::signInOrGiveWay()
     if (const auto way = wayIn(); way == WayIn::silent) {
         co_await device.silentDeviceSignIn();
     } else if (way == WayIn::firstSignIn) {
-        AppLogger::app.info("macOS: silent device auth refused — this install has not passed the sign-in screen");
-        ClientEventQueue::shared().track(
-            {.event = "launch_auth", .reason = "no_signin", .state = "refused", .detail = "mac_popover"});
+        reportRefusal();
     }
     if (wayIn() == WayIn::signedIn || co_await isCancelled())
         co_return;

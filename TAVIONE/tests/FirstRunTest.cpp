@@ -108,6 +108,7 @@ TEST_F(ClosedWindow, TheSignInIsAskedAboutOnce)
     FirstRunCoordinator::shared().togglePanel({});
     EXPECT_TRUE(windows.window(Auth));
     EXPECT_FALSE(windows.isPanelOpen());
+    EXPECT_EQ(events("launch_auth").size(), 1);
 }
 
 TEST_F(ClosedWindow, WithoutATrayTheSignInIsAskedAboutBeforeTheProgramEnds)
