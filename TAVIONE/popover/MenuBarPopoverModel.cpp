@@ -7,6 +7,7 @@
 #include "TAVICore/account/UserProfile.h"
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/prompts/PushPermissionGate.h"
+#include "TAVIONE/account/MacAccountModel.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/messages/LifecycleCoordinator.h"
@@ -26,6 +27,7 @@ MenuBarPopoverModel::MenuBarPopoverModel()
 {
     constexpr int changes = Published<bool>::SkipFirst | Published<bool>::SkipRepeats;
     account_ = CurrentAccount::shared().state.observe([this](const auto &) { followAccount(); }, changes);
+    connect(&MacAccountModel::shared(), &MacAccountModel::profileChanged, this, &MenuBarPopoverModel::changed);
     language_ = Texts::shared().language.observe([this](const QString &) { Q_EMIT changed(); });
 }
 

@@ -325,10 +325,12 @@ TEST_F(AccountTest, TheTabSavesANameAndSaysWhyItCouldNot)
         EXPECT_EQ(account.profileError, "");
     }
 
+    const Hands main(MacWindowManager::shared().show(MacWindowManager::Main));
     service.troubles.clear();
     account.editedName = " Robin ";
     account.saveName();
     ASSERT_TRUE(waitUntil([&] { return !account.isSavingProfile; }));
+    EXPECT_TRUE(main.sees("Robin"));
     pass(3s);
     EXPECT_EQ(account.name(), "Robin");
     EXPECT_EQ(account.profileError, "");
