@@ -24,7 +24,8 @@ Rectangle {
         color: line.tint
         Behavior on width {
             enabled: Motion.allowed
-            NumberAnimation { duration: 250; easing.type: Easing.InOutQuad }
+            // Keeps up with a value that changes with each frame.
+            SmoothedAnimation { velocity: -1; duration: 250 }
         }
     }
 }

@@ -104,6 +104,16 @@ TEST(Display, TwoTextsTakeTurnsWithoutMotionToo)
     EXPECT_EQ(scene.value("implicitHeight"), height) << "what lies below jumps";
 }
 
+TEST(Display, AProgressLineFollowsAValueThatNeverRests)
+{
+    Scene scene(R"(ProgressLine {
+        readonly property real shown: children[0].width / width
+        NumberAnimation on value { from: 0; to: 1; duration: 10000 }
+    })");
+    EXPECT_TRUE(waitUntil([&] { return scene.value("shown").toDouble() > 0.05; }));
+    EXPECT_LT(scene.value("value").toDouble(), 0.5);
+}
+
 TEST(Display, MotionStopsWhereNobodyWantsIt)
 {
     Scene scene(R"(Item { property bool moves: Motion.allowed })");
