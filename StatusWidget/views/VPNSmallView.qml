@@ -1,11 +1,10 @@
 import QtQuick
 import QtQuick.Layouts
-import QtQuick.Templates as T
 import StatusWidget
 import TAVIUIKit
 
 /// State, flag and address; all of it opens the application.
-T.Button {
+Pressable {
     id: view
 
     required property VPNWidgetModel viewModel
@@ -13,7 +12,6 @@ T.Button {
     objectName: "open"
     Accessible.name: localized("widget_open_application")
     Accessible.description: viewModel.statusText
-    Keys.onReturnPressed: clicked()
     onClicked: viewModel.openApplication()
 
     component Line: Label {

@@ -1,6 +1,5 @@
 import QtQuick
 import QtQuick.Layouts
-import QtQuick.Templates as T
 import StatusWidget
 import TAVIUIKit
 
@@ -12,13 +11,12 @@ RowLayout {
 
     Layout.fillHeight: false
 
-    T.Button {
+    Pressable {
         id: toggle
 
         Layout.fillWidth: true
         implicitHeight: 32
         text: row.viewModel.buttonText
-        Keys.onReturnPressed: clicked()
         onClicked: row.viewModel.press()
 
         contentItem: Item {

@@ -23,9 +23,9 @@ Item {
         interval: 4500
         // The pages move, so the keyboard stays here.
         focusPolicy: Qt.TabFocus
-        Keys.onReturnPressed: viewModel.open(index)
-        Keys.onEnterPressed: viewModel.open(index)
-        Keys.onSpacePressed: viewModel.open(index)
+        Keys.onReturnPressed: event => { if (!event.isAutoRepeat) viewModel.open(index) }
+        Keys.onEnterPressed: event => { if (!event.isAutoRepeat) viewModel.open(index) }
+        Keys.onSpacePressed: event => { if (!event.isAutoRepeat) viewModel.open(index) }
         delegate: Item {
             id: page
             required property int index

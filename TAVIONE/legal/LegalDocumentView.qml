@@ -60,8 +60,8 @@ FocusScope {
             selectByKeyboard: false
             Keys.onTabPressed: event => step(event, 1)
             Keys.onBacktabPressed: event => step(event, -1)
-            Keys.onReturnPressed: viewModel.open(links[reached]?.url ?? "")
-            Keys.onEnterPressed: viewModel.open(links[reached]?.url ?? "")
+            Keys.onReturnPressed: event => { if (!event.isAutoRepeat) viewModel.open(links[reached]?.url ?? "") }
+            Keys.onEnterPressed: event => { if (!event.isAutoRepeat) viewModel.open(links[reached]?.url ?? "") }
             onActiveFocusChanged: reached = -1
             onLinkActivated: link => viewModel.open(link)
 

@@ -1,17 +1,13 @@
 import QtQuick
-import QtQuick.Templates as T
 import TAVIUIKit
 
 /// A quiet word at the foot of the panel, cut where it is too long.
-T.Button {
+Pressable {
     id: button
 
     implicitWidth: Math.ceil(implicitContentWidth) + leftPadding + rightPadding
     implicitHeight: 26
     horizontalPadding: 8
-    focusPolicy: Qt.StrongFocus
-    Keys.onReturnPressed: clicked()
-    Keys.onEnterPressed: clicked()
 
     contentItem: Label {
         text: button.text

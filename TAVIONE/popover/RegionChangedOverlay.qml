@@ -41,6 +41,7 @@ ModalLayer {
         MouseArea {
             anchors.fill: parent
             onClicked: overlay.dismiss()
+            onDoubleClicked: {}
         }
     }
 }

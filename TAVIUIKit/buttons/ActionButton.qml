@@ -1,9 +1,8 @@
 import QtQuick
-import QtQuick.Templates as T
 import TAVIUIKit
 
 /// A button with a text, perhaps with a symbol before it. While `busy` it shows a spinner and can't be pressed.
-T.Button {
+Pressable {
     id: button
 
     enum Kind { Prominent, Tinted, Bordered, Link }
@@ -35,9 +34,6 @@ T.Button {
     opacity: enabled || busy ? 1 : 0.45
     font.pixelSize: size >= 40 ? 15 : size >= 30 ? 13 : 12
     font.weight: kind === ActionButton.Link ? Font.Normal : Font.DemiBold
-    focusPolicy: Qt.StrongFocus
-    Keys.onReturnPressed: clicked()
-    Keys.onEnterPressed: clicked()
 
     contentItem: Item {
         id: words

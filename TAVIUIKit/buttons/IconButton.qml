@@ -1,9 +1,8 @@
 import QtQuick
-import QtQuick.Templates as T
 import TAVIUIKit
 
 /// A button that is a symbol. Its `text` is what assistive technology reads.
-T.Button {
+Pressable {
     id: button
 
     property string symbol
@@ -21,9 +20,6 @@ T.Button {
     implicitHeight: implicitWidth
     enabled: !busy
     opacity: enabled || busy ? 1 : 0.45
-    focusPolicy: Qt.StrongFocus
-    Keys.onReturnPressed: clicked()
-    Keys.onEnterPressed: clicked()
 
     contentItem: Item {
         Symbol {

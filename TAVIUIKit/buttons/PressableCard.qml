@@ -1,9 +1,8 @@
 import QtQuick
-import QtQuick.Templates as T
 import TAVIUIKit
 
 /// A Card that is a button. It holds one item, which fills it; its `text` is what assistive technology reads.
-T.AbstractButton {
+Pressable {
     id: card
 
     property color color: Theme.cardBackground
@@ -16,10 +15,7 @@ T.AbstractButton {
     implicitHeight: implicitContentHeight + topPadding + bottomPadding
     padding: 16
     opacity: enabled ? 1 : 0.45
-    focusPolicy: Qt.StrongFocus
     Accessible.role: Accessible.Button
-    Keys.onReturnPressed: clicked()
-    Keys.onEnterPressed: clicked()
 
     background: Rectangle {
         color: card.color

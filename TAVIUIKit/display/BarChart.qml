@@ -78,6 +78,7 @@ T.Control {
                 chart.forceActiveFocus(Qt.MouseFocusReason)
                 chart.edited(index === chart.value ? -1 : index)
             }
+            onDoubleClicked: {}
             RoundedBar {
                 anchors { fill: parent; topMargin: chart.topOf(column.modelData) }
                 color: column.modelData.part > 0 ? chart.tint : Theme.outline

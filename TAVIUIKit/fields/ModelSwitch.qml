@@ -1,12 +1,11 @@
 import QtQuick
-import QtQuick.Templates as T
 import TAVIUIKit
 
 /// A switch that shows the model's value and nothing else. A press only asks for the other one: when the
 /// model refuses, the switch has never moved.
 ///
 ///     ModelSwitch { text: "Start at login"; value: viewModel.atLogin; onEdited: value => viewModel.setAtLogin(value) }
-T.AbstractButton {
+Pressable {
     id: toggle
 
     property bool value
@@ -18,12 +17,10 @@ T.AbstractButton {
     implicitHeight: 24
     // A row that is off as a whole has dimmed it already.
     opacity: enabled || !parent.enabled ? 1 : 0.45
-    focusPolicy: Qt.StrongFocus
-    Accessible.role: Accessible.CheckBox
-    Accessible.checkable: true
-    Accessible.checked: value
-    Keys.onReturnPressed: clicked()
-    Keys.onEnterPressed: clicked()
+    checkable: true
+    checked: value
+    // A press has turned it, and so cut it off from the model.
+    onToggled: checked = Qt.binding(() => value)
     onClicked: edited(!value)
 
     background: Rectangle {

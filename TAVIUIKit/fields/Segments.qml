@@ -1,6 +1,5 @@
 import QtQuick
 import QtQuick.Layouts
-import QtQuick.Templates as T
 import TAVIUIKit
 
 /// A choice of a few, side by side. It shows the model's value; a press, or an arrow key, asks for another.
@@ -39,7 +38,7 @@ Rectangle {
         Repeater {
             id: repeater
             model: segments.options
-            T.AbstractButton {
+            Pressable {
                 id: segment
 
                 required property var modelData
@@ -47,7 +46,7 @@ Rectangle {
                 readonly property bool marked: modelData.value === segments.value
 
                 function go(by) {
-                    const next = repeater.itemAt((index + by + repeater.count) % repeater.count) as T.AbstractButton
+                    const next = repeater.itemAt((index + by + repeater.count) % repeater.count) as Pressable
                     next.forceActiveFocus(Qt.TabFocusReason)
                     next.clicked()
                 }

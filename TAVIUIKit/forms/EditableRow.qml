@@ -16,7 +16,12 @@ FormRow {
     signal cancelled()
 
     valueVisible: valueText && !editing
-    onEditingChanged: if (editing) field.forceActiveFocus()
+    onEditingChanged: {
+        if (editing)
+            field.forceActiveFocus()
+        else if (Keyboard.isWithin(Window.activeFocusItem, row))
+            pencil.forceActiveFocus() // or the field keeps the keyboard, unseen
+    }
 
     InputField {
         id: field
@@ -45,6 +50,7 @@ FormRow {
         onClicked: row.cancelled()
     }
     IconButton {
+        id: pencil
         visible: !row.editing && row.editable
         text: localized("a11y_edit")
         symbol: "pencil"

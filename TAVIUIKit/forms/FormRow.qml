@@ -1,11 +1,10 @@
 import QtQuick
 import QtQuick.Layouts
-import QtQuick.Templates as T
 import TAVIUIKit
 
 /// A row of a FormSection: a title, and on its other side a value, a mark or controls. ActionRow can be pressed. The
 /// arrow keys lead on to the next row.
-T.AbstractButton {
+Pressable {
     id: row
 
     /// A second, smaller line.
@@ -28,22 +27,19 @@ T.AbstractButton {
     property string mark
     property color markColor: Theme.tertiaryText
     property bool busy: false
-    property bool pressable: false
     /// Looks unavailable, but can be pressed, which then says why.
     property bool dimmed: false
     default property alias controls: controls.data
 
+    pressable: false
     width: parent?.width ?? 0
     implicitHeight: Math.max(44, implicitContentHeight + topPadding + bottomPadding)
     leftPadding: 14
     rightPadding: 14
     topPadding: 9
     bottomPadding: 9
-    focusPolicy: pressable ? Qt.StrongFocus : Qt.NoFocus
     Accessible.role: pressable ? Accessible.Button : Accessible.StaticText
     Accessible.description: detail && valueText ? localized("a11y_name_and_value", detail, valueText) : detail || valueText
-    Keys.onReturnPressed: event => pressable ? clicked() : event.accepted = false
-    Keys.onEnterPressed: event => pressable ? clicked() : event.accepted = false
     Keys.onUpPressed: Window.activeFocusItem.nextItemInFocusChain(false).forceActiveFocus(Qt.BacktabFocusReason)
     Keys.onDownPressed: Window.activeFocusItem.nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
 

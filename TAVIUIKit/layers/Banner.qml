@@ -1,11 +1,10 @@
 import QtQuick
 import QtQuick.Layouts
-import QtQuick.Templates as T
 import TAVIUIKit
 
 /// A notice within a page. With a `mark` it can be pressed; with `closable` it has a cross. A `solid` one lies over
 /// other things.
-T.AbstractButton {
+Pressable {
     id: banner
 
     property string detail
@@ -24,10 +23,9 @@ T.AbstractButton {
     rightPadding: 14
     topPadding: 10
     bottomPadding: 10
-    focusPolicy: mark ? Qt.StrongFocus : Qt.NoFocus
+    pressable: mark
     Accessible.role: mark ? Accessible.Button : Accessible.Notification
     Accessible.description: detail
-    Keys.onReturnPressed: event => mark ? clicked() : event.accepted = false
 
     contentItem: RowLayout {
         spacing: 10

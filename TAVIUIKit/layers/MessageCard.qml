@@ -20,8 +20,8 @@ FocusScope {
     implicitHeight: area.implicitHeight
     height: Math.min(implicitHeight, (parent?.height ?? implicitHeight) - 32)
     focus: true
-    Keys.onReturnPressed: accepted()
-    Keys.onEnterPressed: accepted()
+    Keys.onReturnPressed: event => { if (!event.isAutoRepeat) accepted() }
+    Keys.onEnterPressed: event => { if (!event.isAutoRepeat) accepted() }
     Accessible.role: Accessible.Dialog
     Accessible.name: title
     Accessible.description: text

@@ -97,6 +97,7 @@ WindowEdge {
                     anchors.fill: parent
                     hoverEnabled: true
                     onClicked: if (root.dismissable) root.dismiss()
+                    onDoubleClicked: {}
                     onWheel: wheel => wheel.accepted = true
                 }
             }

@@ -57,8 +57,6 @@ MessageCard {
         kind: card.look.plain ? ActionButton.Bordered : ActionButton.Prominent
         tint: card.look.color
         onClicked: card.finish(card.message.runPrimary)
-        // With a handler, the second click is no click: it would answer the message that waited behind this one.
-        onDoubleClicked: {}
     }
     ActionButton {
         width: parent.width
@@ -70,6 +68,5 @@ MessageCard {
         font.pixelSize: 14
         font.weight: Font.DemiBold
         onClicked: card.finish(card.message.runSecondary)
-        onDoubleClicked: {}
     }
 }

@@ -97,6 +97,7 @@ T.Control {
                         anchors.fill: parent
                         hoverEnabled: true
                         onClicked: bar.edited(tab.modelData.value)
+                        onDoubleClicked: {}
                     }
                 }
             }

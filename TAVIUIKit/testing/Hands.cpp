@@ -113,7 +113,8 @@ QStringList Hands::texts() const
     return texts;
 }
 
-void Hands::click(const QString &name)
+/// Where the item is once it is in sight, stands still, and can be pressed.
+QPoint Hands::reach(const QString &name) const
 {
     std::optional<QPoint> before;
     waitUntil([&] {
@@ -125,7 +126,12 @@ void Hands::click(const QString &name)
         const QPoint place = middleOf(*aim);
         return std::exchange(before, place) == place && !isOnSlidingPage(aim) && !isBelowFadingLayer(aim);
     });
-    click(*before);
+    return *before;
+}
+
+void Hands::click(const QString &name)
+{
+    click(reach(name));
 }
 
 void Hands::click(QPoint place)
@@ -134,10 +140,31 @@ void Hands::click(QPoint place)
     settle();
 }
 
+void Hands::doubleClick(const QString &name)
+{
+    QTest::mouseDClick(&window(), Qt::LeftButton, Qt::NoModifier, reach(name));
+    settle();
+}
+
 void Hands::press(Qt::Key key, Qt::KeyboardModifiers modifiers)
 {
     QTest::keyClick(&window(), key, modifiers);
     settle();
+}
+
+void Hands::hold(Qt::Key key)
+{
+    const auto send = [&](QEvent::Type type, bool isRepeated) {
+        QKeyEvent event(type, key, {}, {}, isRepeated);
+        QCoreApplication::sendEvent(&window(), &event);
+        settle();
+    };
+    send(QEvent::KeyPress, false);
+    for (int repeats = 0; repeats < 3; ++repeats) {
+        send(QEvent::KeyRelease, true);
+        send(QEvent::KeyPress, true);
+    }
+    send(QEvent::KeyRelease, false);
 }
 
 void Hands::type(const QString &text)

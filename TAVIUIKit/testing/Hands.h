@@ -27,7 +27,10 @@ public:
     /// Scrolls to the item, waits until it stands still, and clicks it.
     void click(const QString &name);
     void click(QPoint place);
+    void doubleClick(const QString &name);
     void press(Qt::Key key, Qt::KeyboardModifiers modifiers = Qt::NoModifier);
+    /// Presses the key until it has been repeated a few times.
+    void hold(Qt::Key key);
     /// Types into whatever has the keyboard, or into the named field after a click on it.
     void type(const QString &text);
     void type(const QString &name, const QString &text);
@@ -47,6 +50,7 @@ protected:
 private:
     QQuickWindow &window() const;
     QQuickItem *find(const QString &name) const;
+    QPoint reach(const QString &name) const;
 
     QPointer<QQuickWindow> window_;
 };

@@ -54,6 +54,41 @@ TEST(Controls, KeyboardAloneReachesAndOperatesEach)
     EXPECT_EQ(scene.value("done"), "action action icon submitted ");
 }
 
+TEST(Controls, ADoubleClickOrAHeldKeyPressesOnce)
+{
+    Scene scene(R"qml(
+        Column {
+            property int presses
+            property bool on: false
+            ActionButton { objectName: "action"; text: "Action"; onClicked: presses++ }
+            IconButton { objectName: "icon"; text: "Icon"; symbol: "gear"; onClicked: presses++ }
+            PressableCard { objectName: "card"; text: "Card"; onClicked: presses++; Label { text: "142 blocked" } }
+            ActionRow { objectName: "row"; text: "Row"; onClicked: presses++ }
+            ModelSwitch { objectName: "switch"; value: on; onEdited: value => { on = value; presses++ } }
+            BarChart { objectName: "chart"; bars: [{ part: 1 }]; onEdited: index => { value = index; presses++ } }
+            LinkText { objectName: "link"; source: "[Terms of the service](https://a.example)" }
+        })qml");
+    int presses = 0;
+    for (const auto *control : {"action", "icon", "card", "row", "switch"}) {
+        scene.doubleClick(control);
+        EXPECT_EQ(scene.value("presses"), ++presses) << control;
+        scene.hold(Qt::Key_Return);
+        EXPECT_EQ(scene.value("presses"), ++presses) << control;
+        scene.hold(Qt::Key_Space);
+        EXPECT_EQ(scene.value("presses"), ++presses) << control;
+    }
+    EXPECT_EQ(scene.value("on"), true);
+    EXPECT_EQ(scene.item("switch")->property("checked"), true) << "turned away from its model";
+
+    scene.doubleClick("chart");
+    EXPECT_EQ(scene.value("presses"), ++presses);
+    scene.doubleClick("link");
+    EXPECT_EQ(scene.world().desktop.takeVisited(), QStringList{"https://a.example"});
+    scene.tabTo("link");
+    scene.hold(Qt::Key_Return);
+    EXPECT_EQ(scene.world().desktop.takeVisited(), QStringList{"https://a.example"});
+}
+
 TEST(Controls, ASwitchStaysWithItsModel)
 {
     Scene scene(R"(

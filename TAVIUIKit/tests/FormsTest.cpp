@@ -50,6 +50,12 @@ TEST(Forms, EveryRowIsOperatedByKeyboard)
     scene.press(Qt::Key_Tab);
     scene.press(Qt::Key_Return);
     EXPECT_EQ(done(), "Someon");
+
+    scene.press(Qt::Key_Return);
+    scene.press(Qt::Key_Return);
+    EXPECT_EQ(done(), "Someone");
+    scene.type("x");
+    EXPECT_EQ(scene.item("name")->property("value"), "Someone") << "the hidden field kept the keyboard";
 }
 
 TEST(Forms, AFormFollowsTheKeyboardToRowsOutOfSight)

@@ -176,22 +176,26 @@ TEST(Layers, ADialogDismissesBeforeItsActionRuns)
     EXPECT_EQ(scene.value("done"), "dismissed went dismissed cancelled dismissed ");
 }
 
-TEST(Layers, ADoubleClickAnswersOnce)
+TEST(Layers, ADoubleClickNeitherAnswersNorClosesWhatItHasOpened)
 {
     Scene scene(R"(
         Item {
-            property bool asks: true
+            property bool asks: false
             property int times: 0
+            ActionButton { text: "Beside"; onClicked: asks = true }
+            ActionButton { anchors.centerIn: parent; width: 300; height: 300; text: "Below"; onClicked: asks = true }
             AlertDialog {
                 value: asks; title: "Question"
                 onDismissed: asks = false
                 actions: AlertAction { text: "Go on"; onTriggered: times++ }
             }
         })");
-    scene.click("Go on");
-    scene.set("asks", true);
-    const auto *button = scene.item("Go on");
-    QTest::mouseDClick(&scene.view(), Qt::LeftButton, {}, button->mapToScene({20, 20}).toPoint(), 0);
+    for (const auto *opener : {"Beside", "Below"}) {
+        scene.doubleClick(opener);
+        EXPECT_EQ(scene.value("asks"), true) << opener;
+        scene.doubleClick("Go on");
+        EXPECT_EQ(scene.value("asks"), false) << opener;
+    }
     EXPECT_EQ(scene.value("times"), 2);
 }
 

@@ -46,8 +46,7 @@ TEST(Messages, ADoubleClickLeavesTheNextMessageUnanswered)
     Scene scene("Item { MacFeedbackModifier {} }");
     for (const QString title : {"first", "second"})
         MacFeedbackCenter::shared().show(message(title));
-    const auto *button = scene.item("OK");
-    QTest::mouseDClick(&scene.view(), Qt::LeftButton, {}, button->mapToScene({100, 24}).toPoint(), 0);
+    scene.doubleClick("OK");
     EXPECT_EQ(shown(), "second");
     scene.click("OK");
     EXPECT_EQ(shown(), "");

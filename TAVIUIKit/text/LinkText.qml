@@ -19,6 +19,8 @@ TextEdit {
     /// The link that has the keyboard. A text that can be marked has it as a whole first: -1.
     property int reached: first
     readonly property int first: selectByMouse ? -1 : 0
+    /// The link that the second click of a double click would open again.
+    property string justClicked
 
     function escaped(text) {
         return text.replace(/&/g, "&amp;").replace(/</g, "&lt;")
@@ -55,11 +57,20 @@ TextEdit {
     Accessible.name: Array.from(pieces).map(piece => piece.text).join("")
     Keys.onTabPressed: event => step(event, 1)
     Keys.onBacktabPressed: event => step(event, -1)
-    Keys.onReturnPressed: open(reached)
-    Keys.onEnterPressed: open(reached)
-    onLinkActivated: link => open(Number(link))
+    Keys.onReturnPressed: event => { if (!event.isAutoRepeat) open(reached) }
+    Keys.onEnterPressed: event => { if (!event.isAutoRepeat) open(reached) }
+    onLinkActivated: link => {
+        if (link !== justClicked)
+            open(Number(link))
+        justClicked = link
+    }
     onActiveFocusChanged: reached = first
 
+    Timer {
+        running: view.justClicked
+        interval: Application.styleHints.mouseDoubleClickInterval
+        onTriggered: view.justClicked = ""
+    }
     EditMenu {
         visible: view.selectByMouse
         cursorShape: undefined
