@@ -195,6 +195,8 @@ private:
         if (!doors_) {
             visitor_ = oneOf(people);
             doors_ = std::make_unique<Doors>();
+            if (doors_->email.sentTo() != emailOf(visitor_))
+                doors_->email.changeEmail();
         }
         auto &email = doors_->email;
         if (email.isBusy())
@@ -754,7 +756,11 @@ private:
             MacFeedbackCenter::shared().dismissCurrent();
         drain();
         Hands hands(*windows.window(MacWindowManager::Auth));
-        hands.type("email", emailOf(visitor_));
+        if (hands.sees("code"))
+            hands.click(localized("auth_change_email"));
+        hands.click("email");
+        hands.press(Qt::Key_A, Qt::ControlModifier);
+        hands.type(emailOf(visitor_));
         hands.click("requestCode");
         promise(passUntil([&] { return sees("code"); }), "6: the door is shut: " + hands.texts().join(" | "));
         if (!isKept())

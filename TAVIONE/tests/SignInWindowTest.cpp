@@ -184,6 +184,49 @@ TEST_F(SignInWindow, AWrongAUsedAndAnExpiredCodeEachSayWhy)
     EXPECT_EQ(user().email, ann);
 }
 
+TEST_F(SignInWindow, WhoClosesItToReadTheMailComesBackToTheCode)
+{
+    open();
+    askForCode(ann);
+    open();
+    EXPECT_EQ(hands->focus(), "code");
+    hands->type(service.emailCodes[ann].digits == "000000" ? "111111" : "000000");
+    pass(1s);
+    open();
+    click("auth_change_email");
+    hands->press(Qt::Key_Return);
+    EXPECT_EQ(hands->focus(), "code") << "another code was asked for, too soon";
+    click("auth_change_email");
+    hands->press(Qt::Key_A, Qt::ControlModifier);
+    askForCode(bob);
+    open();
+    typeCode(bob);
+    ASSERT_TRUE(comesIn());
+    EXPECT_EQ(user().email, bob);
+}
+
+TEST_F(SignInWindow, ACodeThatIsOfNoMoreUseIsForgotten)
+{
+    const QList<std::function<void()>> ends{
+        [&] { world.clock.sleep(601s); },
+        [&] { KeychainHelper::shared().deleteToken(); },
+        [&] {
+            const auto code = service.emailCodes.take(ann);
+            hands->type(code.digits);
+            ASSERT_TRUE(comesToShow(APIError(APIError::EmailCodeNotRequested).errorDescription()));
+        },
+    };
+    for (const auto &end : ends) {
+        open();
+        EXPECT_EQ(hands->focus(), "email");
+        askForCode(ann);
+        end();
+        service.emailCodes.clear();
+    }
+    open();
+    EXPECT_EQ(hands->focus(), "email");
+}
+
 TEST_F(SignInWindow, APasswordIsTakenAsTypedAndStaysWhenRefused)
 {
     makeAccount(ann, "open sesame ");

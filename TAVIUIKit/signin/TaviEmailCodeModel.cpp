@@ -2,12 +2,26 @@
 
 #include "Platform/texts/Texts.h"
 #include "Platform/texts/Wording.h"
+#include "Platform/world/World.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/api/UserFacingError.h"
 #include "TAVIUIKit/signin/AuthErrors.h"
 #include "TAVIUIKit/signin/AuthHooks.h"
 
 static constexpr int codeLength = 6;
+
+bool MailedCode::isGood() const
+{
+    return !address.isEmpty() && account.isCurrent() && Clock::shared().sinceBoot() < sentAt + Seconds(info.codeTtlSec);
+}
+
+TaviEmailCodeModel::TaviEmailCodeModel()
+{
+    if (const auto &last = World::shared<MailedCode>(); last.isGood()) {
+        email_ = last.address;
+        enterCode(last);
+    }
+}
 
 /// The service has the last word on an address, so only what can't be one is refused here.
 bool TaviEmailCodeModel::isEmailValid() const
@@ -29,7 +43,8 @@ QString TaviEmailCodeModel::digitsOf(const QString &text)
 
 qint64 TaviEmailCodeModel::resendIn() const
 {
-    return std::max<qint64>(0, qRound64((resendAt_ - Clock::shared().sinceBoot()).count()));
+    const auto at = sent_.sentAt + Seconds(sent_.info.resendAfterSec);
+    return std::max<qint64>(0, qRound64((at - Clock::shared().sinceBoot()).count()));
 }
 
 QString TaviEmailCodeModel::resendText() const
@@ -51,23 +66,24 @@ void TaviEmailCodeModel::requestCode()
 {
     if (phase_ == Email ? !isEmailValid() || isBusy() : !canResend())
         return;
-    const auto address = phase_ == Email ? email_.trimmed() : sentTo_;
+    const auto address = phase_ == Email ? email_.trimmed() : sentTo();
+    // The service wouldn't mail another one yet.
+    if (address == sentTo() && resendIn() > 0)
+        return showPhase(Code);
     const auto request = doors::requestCode(address);
     run(runTask([request]() -> Task<> { co_await request; }), [=, this](const std::exception_ptr &error) {
         if (error)
             showError(error);
         else
-            codeWasSent(address, request.result());
+            enterCode(World::shared<MailedCode>() = {address, request.result(), Clock::shared().sinceBoot()});
     });
 }
 
-void TaviEmailCodeModel::codeWasSent(const QString &address, const TaviEmailCodeInfo &info)
+void TaviEmailCodeModel::enterCode(const MailedCode &sent)
 {
     phase_ = Code;
-    sentTo_ = address;
-    info_ = info;
+    sent_ = sent;
     code_.clear();
-    resendAt_ = Clock::shared().sinceBoot() + Seconds(info.resendAfterSec);
     countdown_ = Clock::shared().every(1s, [this] {
         Q_EMIT changed();
         if (resendIn() == 0)
@@ -83,9 +99,15 @@ void TaviEmailCodeModel::setCode(const QString &text)
     Q_EMIT changed();
 }
 
+static bool isSpent(const APIError &refusal)
+{
+    return refusal.kind == APIError::EmailCodeExpired || refusal.kind == APIError::EmailCodeNotRequested
+        || refusal.kind == APIError::EmailCodeTooManyAttempts;
+}
+
 void TaviEmailCodeModel::submitCode(EmailCodeIntent intent)
 {
-    run(doors::withCode(sentTo_, code_, intent), [=, this](const std::exception_ptr &error) {
+    run(doors::withCode(sentTo(), code_, intent), [=, this](const std::exception_ptr &error) {
         const auto refusal = errorAs<APIError>(error);
         if (!error) {
             Q_EMIT succeeded();
@@ -93,6 +115,8 @@ void TaviEmailCodeModel::submitCode(EmailCodeIntent intent)
             toMove_ = refusal->preview->transferable.value_or(EmailCodeMergeTransferable());
             asksToMerge_ = true;
         } else {
+            if (refusal && isSpent(*refusal))
+                World::shared<MailedCode>() = {};
             showError(error);
             code_.clear();
         }
@@ -103,7 +127,7 @@ void TaviEmailCodeModel::submitPassword()
 {
     if (password_.isEmpty() || isBusy())
         return;
-    run(doors::withPassword(sentTo_, password_), [this](const std::exception_ptr &error) {
+    run(doors::withPassword(sentTo(), password_), [this](const std::exception_ptr &error) {
         if (error)
             showError(error, true);
         else
@@ -128,8 +152,6 @@ void TaviEmailCodeModel::changeEmail()
     attempt_.cancel();
     code_.clear();
     password_.clear();
-    info_ = {};
-    resendAt_ = 0s;
     showPhase(Email);
 }
 

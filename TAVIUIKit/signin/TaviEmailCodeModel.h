@@ -1,11 +1,22 @@
 #pragma once
 
 #include "Platform/time/Clock.h"
+#include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/account/EmailCodeMergePreview.h"
 #include "TAVIUIKit/signin/DoorAttempt.h"
 #include "TAVIUIKit/signin/Doors.h"
 
 #include <QtQml/qqmlregistration.h>
+
+/// A code that was mailed, and to whom. The last one outlives the window, which a person may close to read the mail.
+struct MailedCode {
+    QString address;
+    TaviEmailCodeInfo info;
+    Seconds sentAt = 0s;
+    AccountEpoch account;
+
+    bool isGood() const;
+};
 
 /// The e-mail door: an address, then the code that was mailed there or the account's password, and the question
 /// whether two accounts shall become one.
@@ -16,7 +27,7 @@ class TaviEmailCodeModel : public QObject {
     Q_PROPERTY(QString email MEMBER email_ NOTIFY changed)
     Q_PROPERTY(bool isEmailValid READ isEmailValid NOTIFY changed)
     /// The address that the code went to.
-    Q_PROPERTY(QString sentTo MEMBER sentTo_ NOTIFY changed)
+    Q_PROPERTY(QString sentTo READ sentTo NOTIFY changed)
     /// The code as typed so far. It is submitted as soon as it has six digits.
     Q_PROPERTY(QString code MEMBER code_ WRITE setCode NOTIFY changed)
     Q_PROPERTY(QString password MEMBER password_ NOTIFY changed)
@@ -35,10 +46,13 @@ public:
     enum Phase { Email, Code, Password };
     Q_ENUM(Phase)
 
+    TaviEmailCodeModel();
+
     Phase phase() const { return phase_; }
     bool isEmailValid() const;
+    QString sentTo() const { return sent_.address; }
     void setCode(const QString &text);
-    bool hasPassword() const { return info_.hasPassword; }
+    bool hasPassword() const { return sent_.info.hasPassword; }
     QString resendText() const;
     bool canResend() const { return resendIn() == 0 && !isBusy(); }
     bool isBusy() const { return attempt_.isRunning(); }
@@ -61,15 +75,14 @@ Q_SIGNALS:
 
 private:
     qint64 resendIn() const;
-    void codeWasSent(const QString &address, const TaviEmailCodeInfo &info);
+    void enterCode(const MailedCode &sent);
     void submitCode(EmailCodeIntent intent);
     void run(Task<> request, std::function<void(const std::exception_ptr &)> ended);
     void showError(const std::exception_ptr &error, bool isOfPassword = false);
 
     Phase phase_ = Email;
-    QString email_, sentTo_, code_, password_, error_;
-    TaviEmailCodeInfo info_;
-    Seconds resendAt_ = 0s;
+    QString email_, code_, password_, error_;
+    MailedCode sent_;
     Timer countdown_;
     bool asksToMerge_ = false;
     EmailCodeMergeTransferable toMove_;

@@ -27,7 +27,7 @@ ColumnLayout {
             objectName: "email"
             Layout.fillWidth: true
             implicitHeight: 44
-            focus: true
+            focus: section.phase === TaviEmailCodeModel.Email
             kind: InputField.Address
             title: localized("auth_email_placeholder")
             value: emailModel.email
@@ -65,6 +65,7 @@ ColumnLayout {
         objectName: "code"
         Layout.fillWidth: true
         visible: section.phase === TaviEmailCodeModel.Code
+        focus: section.phase === TaviEmailCodeModel.Code
         kind: InputField.Code
         title: localized("auth_code_placeholder")
         readOnly: emailModel.busy
