@@ -109,6 +109,23 @@ TEST_F(Traffic, ASilentEntryIsLeftForTheNextBeforeThePersonSeesConnected)
     EXPECT_EQ(events("connect_series").last().context["steps"].toInt(), 2);
 }
 
+TEST_F(Traffic, ATunnelOnASlowLineGetsTheTimeThatItNeeds)
+{
+    learnEntries();
+    world.vpn.onStart = [](const TestVPN::Start &) -> Task<> {
+        ZuriruEntryRecord::writeLastEntry({"192.0.2.1:443", 900});
+        co_return;
+    };
+    carriesTraffic = false;
+    (void)press();
+    ASSERT_TRUE(passUntil([&] { return status() == VPNStatus::connected; }));
+    pass(7s);
+    carriesTraffic = true;
+    pass(10s);
+    EXPECT_EQ(verdicts(), "usable");
+    EXPECT_EQ(world.vpn.starts.size(), 1);
+}
+
 TEST_F(Traffic, WhenAllEntriesAreSilentThePersonIsTold)
 {
     learnEntries();

@@ -4,6 +4,7 @@
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/network/NetworkMonitor.h"
 #include "TAVICore/policy/ClientPolicy.h"
+#include "TAVICore/tunnel/ZuriruEntryRecord.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/channel/ServiceChannel.h"
 #include "TAVIONE/connection/entries/EntryChooser.h"
@@ -13,10 +14,13 @@
 #include "TAVIONE/connection/reports/ConnectReporter.h"
 #include "TAVIONE/network/NetworkInfo.h"
 
+/// The first answer takes a new TLS connection through the tunnel: several times as long as the way to the entry.
 static Seconds checkLimitOn(const QString &net)
 {
-    const Seconds limit(ClientPolicy::value("trafficCheckSec"));
-    return net == "cellular" ? std::min<Seconds>(2 * limit, 10s) : limit;
+    const Seconds usual(ClientPolicy::value("trafficCheckSec"));
+    const auto entry = ZuriruEntryRecord::lastEntry();
+    const Seconds way = std::chrono::milliseconds(entry ? entry->pingMs.value_or(0) : 0);
+    return std::min<Seconds>(std::max(net == "cellular" ? 2 * usual : usual, 10 * way), 10s);
 }
 
 TrafficWatch::TrafficWatch(VPNManager &manager)
