@@ -9,10 +9,8 @@ VPNConnectionClock &VPNConnectionClock::shared()
 
 void VPNConnectionClock::startConnectionTimer()
 {
-    // The wall clock also counts the time in which the computer slept.
-    tick_ = Clock::shared().every(1s, [this, start = Clock::shared().now()] {
-        duration = Seconds(std::max(0.0, Clock::shared().now() - start));
-    });
+    tick_ = Clock::shared().every(
+        1s, [this, start = Clock::shared().sinceBoot()] { duration = Clock::shared().sinceBoot() - start; });
 }
 
 void VPNConnectionClock::stopConnectionTimer()
