@@ -50,9 +50,9 @@ bool isStranger(const QString &from, const QString &to, const SessionOptions &op
     return !options.isOwnHost || !options.isOwnHost(hostOf(from)) || !options.isOwnHost(hostOf(to));
 }
 
-Request redirected(Request request, int status, const QString &to)
+Request redirected(Request request, int status, const QString &to, const SessionOptions &options)
 {
-    if (QUrl(request.url).scheme() == "https" && QUrl(to).scheme() != "https")
+    if ((options.redirectsToHTTPSOnly || QUrl(request.url).scheme() == "https") && QUrl(to).scheme() != "https")
         throw URLError(URLError::Other, "refused a redirect to an unencrypted address");
     if (hostOf(request.url) != hostOf(to))
         request.address.clear();
@@ -122,7 +122,7 @@ struct Session::Transfers {
                 request.body.reset();
                 isAnonymous = true;
             }
-            request = redirected(request, response.status, next);
+            request = redirected(request, response.status, next, options);
         }
         throw URLError(URLError::Other, "too many redirects");
     }

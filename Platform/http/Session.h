@@ -30,6 +30,8 @@ struct SessionOptions {
     std::function<bool(const QString &host)> isOwnHost;
     /// Otherwise a redirect is an answer like any other.
     bool followsRedirects = true;
+    /// From plain HTTP too, where anybody on the way can redirect. From https, nothing else is followed anyway.
+    bool redirectsToHTTPSOnly = false;
 };
 
 /// Sends HTTP requests, and keeps their connections for the next ones but nothing else: no cookies, no

@@ -5,7 +5,12 @@
 #include "TAVICore/log/AppLogger.h"
 
 LookupClient::LookupClient(const char *user)
-    : user_(user), session_({.idleLimit = 5s, .totalLimit = 5s, .cachePolicy = CachePolicy::IgnoreAll})
+    : user_(user),
+      session_({.idleLimit = 5s,
+                .totalLimit = 5s,
+                .cachePolicy = CachePolicy::IgnoreAll,
+                .largestReply = 64 << 10,
+                .redirectsToHTTPSOnly = true})
 {
 }
 

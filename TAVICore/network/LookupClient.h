@@ -2,8 +2,9 @@
 
 #include "Platform/http/Session.h"
 
-/// Asks the public services that tell an address, or its place. They are strangers: which ones may be asked is a
-/// deployment's setting, a list of hosts in the order of their roles, and without it none is.
+/// Asks the public services that tell an address, or its place, some over plain HTTP, where anybody on the way can
+/// answer for them. They are strangers: which ones may be asked is a deployment's setting, a list of hosts in the order
+/// of their roles, and without it none is.
 class LookupClient {
 public:
     /// `user` begins its lines of the log.

@@ -100,6 +100,30 @@ TEST_F(PublicAddress, AnAnswerThroughTheTunnelDoesNotEndTheRace)
     EXPECT_EQ(detector().ip(), "9.9.9.9");
 }
 
+TEST_F(PublicAddress, WhoAnswersForAnEchoServiceNeitherSendsUsAboutNorFloodsUs)
+{
+    QTcpServer plain;
+    ASSERT_TRUE(plain.listen(QHostAddress::LocalHost));
+    const auto url = formatted(u"http://localhost:%d/", plain.serverPort());
+    QByteArray status, body;
+    int connections = 0;
+    QObject::connect(&plain, &QTcpServer::newConnection, [&] {
+        ++connections;
+        const auto length = "Content-Length: " + QByteArray::number(body.size());
+        plain.nextPendingConnection()->write("HTTP/1.1 " + status + "\r\nConnection: close\r\n" + length
+                                             + "\r\nLocation: /neighbour\r\n\r\n" + body);
+    });
+    const auto reply = [&](const QByteArray &withStatus, const QByteArray &withBody) {
+        status = withStatus;
+        body = withBody;
+        return await(LookupClient("test").get(url));
+    };
+    EXPECT_EQ(reply("200 OK", "[1]"), QJsonArray{1});
+    EXPECT_FALSE(reply("200 OK", '[' + QByteArray(65 << 10, ' ') + ']'));
+    EXPECT_FALSE(reply("302 Found", "[1]"));
+    EXPECT_EQ(connections, 3) << "the redirect was followed";
+}
+
 TEST_F(PublicAddress, AnEchoServiceAnswersForASilentBackendAndLearnsNothingOfThePerson)
 {
     api.saveAuthToken("a-token-of-some-length");
