@@ -148,5 +148,5 @@ void CabinetLinksSettings::openSite()
 
 void CabinetLinksSettings::openTelegram() const
 {
-    Desktop::shared().open(store().get(telegramURLKey, QString()));
+    Desktop::shared().openPrivately(store().get(telegramURLKey, QString()));
 }
