@@ -1,6 +1,7 @@
 #include "TAVIONE/cards/CardActions.h"
 
 #include "Platform/desktop/Desktop.h"
+#include "Platform/texts/Texts.h"
 #include "Platform/world/World.h"
 #include "TAVICore/account/AccountAPI.h"
 #include "TAVICore/account/AccountEpoch.h"
@@ -11,6 +12,7 @@
 #include "TAVICore/language/LocalizationManager.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/shell/AppMessages.h"
+#include "TAVIUIKit/messages/MacFeedbackCenter.h"
 
 namespace {
 
@@ -38,16 +40,35 @@ Task<QString> mintLink(QString source, std::optional<QString> to)
     co_return isUsable ? appendingWebLinkParameters(url) : QString();
 }
 
+void tellOfCabinet(const QString &message)
+{
+    MacFeedbackCenter::shared().show({.kind = SystemMessageKind::Error,
+                                      .title = localized("cabinet_link_site"),
+                                      .message = message,
+                                      .primaryLabel = localized("ok")},
+                                     "cabinet");
+}
+
 Task<> openCabinet(QString source)
 {
+    const AccountEpoch asked;
+    QString link;
     try {
-        const auto link = co_await mintLink(source, std::nullopt);
+        link = co_await mintLink(source, std::nullopt);
         if (link.isEmpty())
-            co_return AppLogger::app.error("[Cards] Cabinet link came back empty");
-        AppLogger::app.info("[Cards] Opening personal cabinet via one-time link");
-        Desktop::shared().openPrivately(link);
+            AppLogger::app.error("[Cards] Cabinet link came back empty");
     } catch (const APIError &error) {
         AppLogger::app.error("[Cards] Failed to mint cabinet link: %@", error.what());
+    }
+    if (!asked.isCurrent())
+        co_return;
+    if (link.isEmpty())
+        co_return tellOfCabinet(localized("auth_error_service_unreachable"));
+    AppLogger::app.info("[Cards] Opening personal cabinet via one-time link");
+    if (auto &desktop = Desktop::shared(); !desktop.openPrivately(link) || !desktop.knowsBrowser()) {
+        const auto &brand = BrandConfig::current();
+        const auto &page = brand.cabinetURL.isEmpty() ? brand.websiteURL : brand.cabinetURL;
+        tellOfCabinet(localized("cabinet_no_browser", page.toString()));
     }
 }
 

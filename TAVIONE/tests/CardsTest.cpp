@@ -1,9 +1,11 @@
 #include "Platform/process/Program.h"
+#include "Platform/texts/Texts.h"
 #include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/language/LocalizationManager.h"
 #include "TAVIONE/cards/CardActions.h"
 #include "TAVIONE/cards/CardsManager.h"
 #include "TAVIONE/tests/PageFixture.h"
+#include "TAVIUIKit/messages/MacFeedbackCenter.h"
 
 namespace {
 
@@ -148,6 +150,25 @@ TEST_F(CardsTest, OtherPagesOpenAsTheyAreAndNoStaleSignInOpens)
     world.advance(1s);
     await(opening);
     EXPECT_TRUE(world.desktop.opened.isEmpty());
+    EXPECT_FALSE(MacFeedbackCenter::shared().current());
+}
+
+TEST_F(CardsTest, WhoCannotReachTheirAccountOnTheWebIsToldWhy)
+{
+    world.desktop.hasBrowser = false;
+    const auto open = [] {
+        await(CardActions::shared().openCabinetViaOneTimeLink("plate"));
+        const auto *told = MacFeedbackCenter::shared().current();
+        const auto message = told ? told->message : QString();
+        MacFeedbackCenter::shared().dismissCurrent();
+        return message;
+    };
+    answer = {.status = 503};
+    EXPECT_EQ(open(), localized("auth_error_service_unreachable"));
+    answer = {.body = R"({"success":true,"url":"https://my.own.example/in?t=secret"})"};
+    EXPECT_EQ(open(), localized("cabinet_no_browser", "https://my.own.example"));
+    world.desktop.hasBrowser = true;
+    EXPECT_EQ(open(), "");
 }
 
 TEST_F(CarouselTest, ACardOpensItsSheetOrActsAtOnce)
