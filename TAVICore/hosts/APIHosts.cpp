@@ -9,9 +9,10 @@
 
 namespace {
 
-Seconds uptime()
+/// Goes on while the computer sleeps: a host that was the first choice last night says little of this morning.
+Seconds now()
 {
-    return Clock::shared().uptime();
+    return Clock::shared().sinceBoot();
 }
 
 /// What the brand says, worked out once: every request asks for it several times.
@@ -56,7 +57,7 @@ QStringList APIHosts::order(const std::optional<APIHostsPayload> &document)
 QStringList APIHosts::currentOrder() const
 {
     auto hosts = all();
-    if (const auto place = hosts.indexOf(preferred_.value); place > 0 && preferred_.end > uptime())
+    if (const auto place = hosts.indexOf(preferred_.value); place > 0 && preferred_.end > now())
         hosts.move(place, 0);
     return hosts;
 }
@@ -80,25 +81,25 @@ void APIHosts::noteAnswered(const QString &host)
         return;
     if (place > 0 && preferred_.value != name)
         AppLogger::api.info("APIHosts: %@ answered — first for %lds", name, qint64(stickySeconds / 1s));
-    preferred_ = place > 0 ? Until<QString>{name, uptime() + stickySeconds} : Until<QString>();
+    preferred_ = place > 0 ? Until<QString>{name, now() + stickySeconds} : Until<QString>();
 }
 
 void APIHosts::setWinner(const Endpoint &endpoint)
 {
-    winner_ = {endpoint, uptime() + stickySeconds};
+    winner_ = {endpoint, now() + stickySeconds};
     noteAnswered(endpoint.host);
 }
 
 std::optional<APIHosts::Endpoint> APIHosts::currentWinner() const
 {
-    return winner_.end > uptime() && isAPIHost(winner_.value.host) ? std::optional(winner_.value) : std::nullopt;
+    return winner_.end > now() && isAPIHost(winner_.value.host) ? std::optional(winner_.value) : std::nullopt;
 }
 
 void APIHosts::penalize(const QString &host)
 {
     if (winner_.value.host == host)
         winner_ = {};
-    penalizedUntil_[host] = uptime() + penaltySeconds;
+    penalizedUntil_[host] = now() + penaltySeconds;
 }
 
 void APIHosts::dropWinner(const Endpoint &endpoint)
@@ -216,17 +217,17 @@ Task<std::optional<APIHosts::Endpoint>> APIHosts::findLive(Seconds ceiling, std:
     QStringList hosts;
     QStringList penalized;
     for (const auto &host : currentOrder())
-        (penalizedUntil_.value(host) > uptime() ? penalized : hosts) << host;
+        (penalizedUntil_.value(host) > now() ? penalized : hosts) << host;
 
     RaceReport report;
-    const auto start = uptime();
+    const auto start = now();
     for (const auto &group : {hosts, penalized}) {
         if (!report.winner && !group.isEmpty())
             co_await search(group, ceiling, by, &report);
         if (co_await isCancelled())
             co_return std::nullopt;
     }
-    report.ms = qint64((uptime() - start) / 1ms);
+    report.ms = qint64((now() - start) / 1ms);
     if (const auto &winner = report.winner)
         AppLogger::api.info("APIHosts: race won by %@ %@", winner->host, winner->ip.isEmpty() ? "(none)" : winner->ip);
     reportRace(report);
@@ -299,17 +300,17 @@ Task<QString> APIHosts::probe(Endpoint endpoint, Session *session, Seconds ceili
 void APIHosts::reportResult(const Endpoint &endpoint, const QString &outcome)
 {
     auto &last = reported_[endpoint.host + '@' + endpoint.ip];
-    if (!onResult || (last.value == outcome && last.end >= uptime()))
+    if (!onResult || (last.value == outcome && last.end >= now()))
         return;
-    last = {outcome, uptime() + 1800s};
+    last = {outcome, now() + 1800s};
     onResult(endpoint, outcome, needsShortHello(endpoint.host) ? "1.2" : "1.3");
 }
 
 void APIHosts::reportRace(const RaceReport &report)
 {
     const bool won = report.winner.has_value();
-    if (!onRace || (reportedRace_.value == won && reportedRace_.end >= uptime()))
+    if (!onRace || (reportedRace_.value == won && reportedRace_.end >= now()))
         return;
-    reportedRace_ = {won, uptime() + 60s};
+    reportedRace_ = {won, now() + 60s};
     onRace(report);
 }

@@ -88,7 +88,7 @@ TEST_F(APIHostsTest, AnyAnswerMakesItsEndpointTheFirstChoice)
     EXPECT_EQ(await(send("POST")).url, url("other.example"));
     EXPECT_EQ(hosts.currentOrder(), QStringList({"other.example", "main.example"}));
     EXPECT_EQ(main->requests.size() + other->requests.size(), 2);
-    world.advance(1800s);
+    world.clock.sleep(1800s);
     EXPECT_EQ(hosts.currentWinner(), std::nullopt);
     EXPECT_EQ(hosts.currentOrder(), QStringList({"main.example", "other.example"}));
 }
