@@ -185,7 +185,7 @@ void ClientPolicy::resetReplacementChain()
 
 void ClientPolicy::forgetBudgets()
 {
-    AppGroup::defaults().removeAll({asksKey, askedAtKey, movesKey});
+    AppGroup::defaults().removeAll({asksKey, askedAtKey, exhaustionReportedKey, movesKey});
 }
 
 QString ClientPolicy::sourceTag()

@@ -100,7 +100,11 @@ TEST_F(PolicyTest, ReplacementsAreAskedForTwiceInARow)
     world.clock.jump(-10s);
     EXPECT_TRUE(takeAsk());
     EXPECT_TRUE(log.contains("ReplacementChain: series expired (timestamp is in the future) — starting a fresh one"));
-    ClientPolicy::resetReplacementChain();
-    EXPECT_TRUE(takeAsk());
-    EXPECT_TRUE(takeAsk());
+    for (const auto end : {ClientPolicy::resetReplacementChain, ClientPolicy::forgetBudgets}) {
+        end();
+        EXPECT_TRUE(takeAsk());
+        EXPECT_TRUE(takeAsk());
+        EXPECT_FALSE(takeAsk());
+        EXPECT_EQ(takenEvents().size(), 1);
+    }
 }
