@@ -15,6 +15,14 @@ QStringList ServiceAccount::markers()
     return markers;
 }
 
+std::optional<QString> ServiceAccount::generationTag(const QString &config)
+{
+    const auto markers = ServiceAccount::markers();
+    if (!markers.isEmpty() && config.contains(markers[0]))
+        return config.contains(markers[0] + "-2") ? "k2" : "k1";
+    return markers.size() > 1 && config.contains(markers[1]) ? std::optional("k3") : std::nullopt;
+}
+
 bool ServiceAccount::exists()
 {
     return !credential().isEmpty() && !markers().isEmpty() && !builtInServiceEndpoints().isEmpty();

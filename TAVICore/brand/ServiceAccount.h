@@ -9,6 +9,9 @@ struct VPNEndpoint;
 struct ServiceAccount {
     static QString credential();
     static QStringList markers();
+    /// Which generation of the account's credentials a text carries, for reports: "k1" has the first marker, "k2" the
+    /// same with "-2" behind it, and "k3" the second.
+    static std::optional<QString> generationTag(const QString &config);
     static bool exists();
     /// "ServiceAddress": where the channel finds the service until a network policy says so.
     static std::optional<QString> backendAddress();

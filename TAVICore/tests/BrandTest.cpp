@@ -90,9 +90,12 @@ TEST(BrandTest, OnlyADeploymentKnowsTheServiceAccount)
     TestWorld world;
     EXPECT_FALSE(isServiceAccountConfig("tt://svc-1:x@host"));
     EXPECT_FALSE(isServiceAccountConfig(""));
-    Program::shared().settings["ServiceAccountMarkers"] = QJsonArray{"svc-1", ""};
-    EXPECT_TRUE(isServiceAccountConfig("tt://svc-1:x@host"));
+    Program::shared().settings["ServiceAccountMarkers"] = QJsonArray{"svc", "", "user-7"};
+    EXPECT_TRUE(isServiceAccountConfig("tt://svc-2:x@host"));
     EXPECT_FALSE(isServiceAccountConfig("tt://ann:x@host"));
+    for (const auto &[user, tag] : {std::pair("svc", "k1"), {"svc-2", "k2"}, {"user-7", "k3"}})
+        EXPECT_EQ(ServiceAccount::generationTag(QString("tt://%1:x@host").arg(user)), tag);
+    EXPECT_FALSE(ServiceAccount::generationTag("tt://ann:x@host"));
 }
 
 TEST(BrandTest, ADeploymentLaysItsSettingsOverTheBrands)

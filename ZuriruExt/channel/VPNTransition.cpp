@@ -10,15 +10,6 @@
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "ZuriruExt/channel/ServiceChannelTransport.h"
 
-/// Which of the service account's credentials the tunnel runs on.
-static std::optional<QString> credentialName()
-{
-    const auto config = appGroupZuriruConfig();
-    if (!isServiceAccountConfig(config))
-        return std::nullopt;
-    return config.contains("tavi-bundle-svc-2") ? "k2" : config.contains("tavi-bundle-svc") ? "k1" : "k3";
-}
-
 static QJsonObject recordOf(const VPNTransition &transition)
 {
     const auto &program = Program::shared();
@@ -33,7 +24,7 @@ static QJsonObject recordOf(const VPNTransition &transition)
             {"elapsedSec", toJson(transition.elapsedSec)},
             {"deviceId", toJson(zuriruDeviceId())},
             {"sessionId", toJson(sessionId.isEmpty() ? std::nullopt : std::optional(sessionId))},
-            {"cred", toJson(credentialName())}};
+            {"cred", toJson(ServiceAccount::generationTag(appGroupZuriruConfig()))}};
 }
 
 void postVPNTransition(const VPNTransition &transition)

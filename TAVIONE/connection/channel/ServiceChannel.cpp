@@ -20,15 +20,6 @@
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/network/NetworkPolicyStore.h"
 
-/// Tells for reports which generation of the service account's credentials a text carries.
-static QString generationTag(const QString &config)
-{
-    const auto markers = ServiceAccount::markers();
-    if (!markers.isEmpty() && config.contains(markers[0]))
-        return config.contains(markers[0] + "-2") ? "k2" : "k1";
-    return markers.size() > 1 && config.contains(markers[1]) ? "k3" : "unknown";
-}
-
 static void setMarks()
 {
     ServiceChannelMarks::update([](ServiceChannelMarks &marks) {
@@ -68,7 +59,7 @@ std::optional<QString> ServiceChannel::personalConfig() const
 void ServiceChannel::evaluateServiceChannel(const QString &config, bool configLost)
 {
     if (isServiceAccountConfig(config))
-        return beginRun(generationTag(config), configLost);
+        return beginRun(config, configLost);
     ClientEventQueue::shared().track({.event = "zuriru_bound_config", .state = "personal"});
     if (isOnBundledServiceAccount_ && bundleSessionStartedAt_)
         reportClosed("switched", "closed", runContext());
@@ -76,7 +67,7 @@ void ServiceChannel::evaluateServiceChannel(const QString &config, bool configLo
     savePersonalConfigForOnDemand(config);
 }
 
-void ServiceChannel::beginRun(const QString &generationTag, bool configLost)
+void ServiceChannel::beginRun(const QString &config, bool configLost)
 {
     isOnBundledServiceAccount_ = true;
     routes_ = configLost ? NetworkPolicyStore::shared().backendCIDRs() : QStringList();
@@ -85,11 +76,12 @@ void ServiceChannel::beginRun(const QString &generationTag, bool configLost)
     if (std::exchange(bundleSessionSid_, sid) != sid || !bundleSessionStartedAt_)
         bundleSessionStartedAt_ = Clock::shared().uptime();
 
+    const auto generation = ServiceAccount::generationTag(config).value_or("unknown");
     QJsonObject context{{"sid", sid}};
     if (configLost)
         context["why"] = "config_lost";
-    ClientEventQueue::shared().track({.event = "bundle_active", .cred = generationTag, .context = context});
-    ClientEventQueue::shared().track({.event = "zuriru_bound_config", .state = generationTag});
+    ClientEventQueue::shared().track({.event = "bundle_active", .cred = generation, .context = context});
+    ClientEventQueue::shared().track({.event = "zuriru_bound_config", .state = generation});
     deadline_.arm();
 }
 
@@ -100,7 +92,7 @@ void ServiceChannel::rehydrateServiceChannelState()
     const auto config = appGroupZuriruConfig();
     // The file may already name the configuration of the next start.
     if (ServiceChannelMarks::stored().active && !isServiceAccountConfig(config))
-        beginRun(generationTag(ServiceAccount::credential()), false);
+        beginRun(ServiceAccount::credential(), false);
     else if (!config.isEmpty())
         evaluateServiceChannel(config, false);
     if (!isOnBundledServiceAccount_)

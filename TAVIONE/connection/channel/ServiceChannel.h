@@ -60,7 +60,7 @@ public:
     void reportStillActive() const;
 
 private:
-    void beginRun(const QString &generationTag, bool configLost);
+    void beginRun(const QString &config, bool configLost);
     void endRun();
     void leaveToNextStart(const std::optional<QString> &personalConfig) const;
     QJsonObject withSessionId(QJsonObject context) const;
