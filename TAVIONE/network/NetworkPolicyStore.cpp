@@ -20,7 +20,7 @@ constexpr auto lifetime = 24h;
 /// The resolvers in the form that the engine takes: "tcp://192.0.2.1:53".
 QStringList upstreamsOf(const LimitedDns &dns)
 {
-    const auto protocol = dns.protocol.value_or("").toLower();
+    const auto protocol = dns.protocol.value_or("tcp").toLower();
     const bool isTLS = protocol == "tls" || protocol == "dot";
     const QString scheme = isTLS ? "tls://" : protocol == "tcp" ? "tcp://" : "";
     QStringList upstreams;

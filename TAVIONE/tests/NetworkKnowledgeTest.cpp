@@ -1,6 +1,7 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/process/Program.h"
 #include "TAVICore/brand/AppGroup.h"
+#include "TAVICore/tunnel/RoutingLists.h"
 #include "TAVIONE/network/EndpointResolver.h"
 #include "TAVIONE/network/NetworkInfo.h"
 #include "TAVIONE/network/NetworkPolicyStore.h"
@@ -61,6 +62,7 @@ TEST_F(NetworkKnowledgeTest, ThePolicyOutlivesTheProgramAndIsFetchedOnceADay)
     outcome(store.refresh());
     EXPECT_EQ(service.asked("/network-policy"), 1);
     EXPECT_EQ(AppGroup::defaults().get<QString>("vpnBackendDirectIP"), "127.0.0.1");
+    EXPECT_EQ(RoutingLists::limitedDns(), QStringList{"tcp://127.0.0.1:53"});
 
     // A clock that was set back must not keep it young for ever.
     world.clock.jump(-48h);
