@@ -71,8 +71,9 @@ bool isToBeRepeated(const VPNConnection &tunnel)
     return (!error || error->isLostProcess()) && DesiredState::get() == true && !TunnelSwitch::isApplicationRunning();
 }
 
-/// Arms on-demand for a tunnel that is up, as the application would, and disarms it after a switch-off.
-Task<> updateOnDemand()
+/// Arms on-demand for a tunnel that is up, as the application would, and disarms it after a switch-off. False when a
+/// process has died meanwhile, and perhaps the tunnel with it.
+Task<bool> updateOnDemand()
 {
     const bool isArmed = DesiredState::get() == true && ReconnectSwitch::isOn() && !isServiceChannelUp();
     try {
@@ -83,7 +84,9 @@ Task<> updateOnDemand()
         OnDemandArmed::note(isArmed);
     } catch (const VPNError &error) {
         logger.error("On-demand can't be %s: %s", isArmed ? "armed" : "disarmed", error.what());
+        co_return !error.isLostProcess();
     }
+    co_return true;
 }
 
 Task<TunnelSwitch::Outcome> perform(bool on)
@@ -169,9 +172,10 @@ Task<bool> TunnelSwitch::reaches(bool on)
                 continue;
             }
             if ((tunnel->status == TunnelStatus::connected) == on) {
-                if (on)
-                    co_await updateOnDemand();
-                co_return true;
+                if (!on || co_await updateOnDemand())
+                    co_return true;
+                co_await sleep(1s);
+                continue;
             }
             if (on && !std::exchange(isRepeated, true) && isToBeRepeated(*tunnel)) {
                 logger.error("A process has died while the tunnel was rising — starting it once more");

@@ -206,6 +206,20 @@ TEST_F(Widget, AStartSurvivesTheDeathOfAProcessOnceUnlessTheApplicationRunsOrThe
     EXPECT_FALSE(isUpAfter(&TestVPN::killExtension)) << "the application sees to it";
 }
 
+TEST_F(Widget, AStartSurvivesTheDeathOfTheVPNServiceBeforeTheArmingToo)
+{
+    world.vpn.failingCalls["save"] = {VPNError::serviceUnavailable, "The VPN service has ended"};
+    const auto starting = start(TunnelSwitch::setAndWait(true));
+    settle();
+    world.vpn.failingCalls.clear();
+    world.vpn.killService();
+    world.advance(2s);
+    settle();
+    EXPECT_TRUE(starting.isDone() && starting.result());
+    EXPECT_EQ(world.vpn.status(), TunnelStatus::connected);
+    EXPECT_TRUE(world.vpn.profiles().first().isOnDemandEnabled);
+}
+
 TEST_F(Widget, AChannelThatCarriesOnlyTheServiceIsNotShownAsOn)
 {
     service.lendServiceAccount();
