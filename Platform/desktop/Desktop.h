@@ -27,8 +27,7 @@ public:
     /// Puts a text on the clipboard.
     virtual void copy(const QString &text) = 0;
 
-    /// Whether the person works with one of our windows. True from the start, though a program in the tray
-    /// gets no focus then: what is done on every return is due at the launch as well.
+    /// Whether the person works with one of our windows.
     Published<bool> isActive{true};
 
     enum class Scheme { Unknown, Dark, Light };

@@ -19,6 +19,7 @@ constexpr auto interface = "org.freedesktop.portal.Settings";
 
 SystemDesktop::SystemDesktop()
 {
+    isActive = QGuiApplication::applicationState() == Qt::ApplicationActive;
     connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
         const bool active = state == Qt::ApplicationActive;
         if (active != isActive)

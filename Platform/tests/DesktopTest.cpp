@@ -93,6 +93,16 @@ TEST(Desktop, OpensOnlyPagesAndItsOwnLinks)
     EXPECT_EQ(world.desktop.opened.size(), good.size());
 }
 
+TEST(Desktop, TheFirstFocusCountsAsAReturn)
+{
+    const SystemDesktop desktop;
+    EXPECT_FALSE(desktop.isActive);
+    QWindow window;
+    window.show();
+    window.requestActivate();
+    waitUntil([&] { return desktop.isActive.get(); });
+}
+
 /// The part of the session's portal that tells how things should look.
 class Portal : public QObject {
     Q_OBJECT

@@ -213,6 +213,19 @@ TEST_F(VersionGateTest, ThePromptIsInOneWindowUntilItFreezes)
     EXPECT_EQ(promptOf(second).secondaryLabel, "Later");
 }
 
+TEST_F(VersionGateTest, AStartIntoTheTrayIsNoDeparture)
+{
+    world.desktop.isActive = false;
+    VersionGateModel surface;
+    surface.setOnScreen(true);
+    serve(R"({"policy": "soft", "latestVersionDirect": "2.1"})");
+    promptOf(surface).runSecondary();
+    world.advance(60s);
+    post(AppDidBecomeActive{});
+    settle();
+    EXPECT_FALSE(surface.prompt().isValid());
+}
+
 TEST_F(VersionGateTest, TheWallLiesAboveAllAndCanBePassed)
 {
     serve(R"({"policy": "hard", "minVersion": "2", "allowDismiss": false, "storeUrl": "https://evil.example/"})");

@@ -40,10 +40,13 @@ static std::optional<QString> newerReleaseOf(const VersionGateConfig &config)
 VersionGate::VersionGate()
 {
     evaluate();
-    leaving_ = Desktop::shared().isActive.observe([this](bool isActive) {
-        if (!isActive)
-            entry_.leftForegroundAt = Clock::shared().sinceBoot();
-    });
+    // A start into the tray is no departure.
+    leaving_ = Desktop::shared().isActive.observe(
+        [this](bool isActive) {
+            if (!isActive)
+                entry_.leftForegroundAt = Clock::shared().sinceBoot();
+        },
+        Published<bool>::SkipFirst);
     activation_ = observe<AppDidBecomeActive>([this] {
         noteEntry();
         tasks_.start(refresh());
