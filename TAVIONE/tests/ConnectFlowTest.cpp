@@ -16,6 +16,7 @@
 #include "TAVICore/network/ClientPublicIP.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/ProfileDocument.h"
+#include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVIONE/connection/VPNManagerError.h"
 #include "TAVIONE/connection/config/PersonalConfig.h"
@@ -256,6 +257,9 @@ TEST_F(ConnectFlowTest, AStartThatFindsTheTunnelUpIsNoneToWaitForLater)
 
 TEST_F(ConnectFlowTest, WithoutEntriesALocationHoldsForTheConnectsAfterItsOwn)
 {
+    // Those from before count no more.
+    ASSERT_TRUE(connect());
+    switchOff();
     VPNEntries::shared().enabled = false;
     storePersonalConfig(outcome(vpn().config().fetchVPNConfig("test")).config);
     auto &locations = LocationSwitchCoordinator::shared();
@@ -264,6 +268,7 @@ TEST_F(ConnectFlowTest, WithoutEntriesALocationHoldsForTheConnectsAfterItsOwn)
     for (int connects = 0; connects < 2; ++connects) {
         ASSERT_TRUE(connect());
         EXPECT_EQ(vpn().lastAppliedZuriruHost(), "de-fra.localhost") << connects;
+        EXPECT_FALSE(TrustZuriruConfig::entryNumber(appGroupZuriruConfig()));
         switchOff();
     }
 

@@ -47,6 +47,13 @@ std::optional<QString> ownConfig()
     return cached && isPersonalConfig(*cached) ? cached : stored;
 }
 
+/// Where a deployment no longer uses entries, nothing renews those that were stored before.
+std::optional<VPNEntriesBlock> storedEntries()
+{
+    const auto &entries = VPNEntries::shared();
+    return entries.enabled ? entries.current() : std::nullopt;
+}
+
 bool serves(const VPNEntry &entry, const QString &group)
 {
     return entry.group && entry.group->compare(group, Qt::CaseInsensitive) == 0;
@@ -56,7 +63,7 @@ bool serves(const VPNEntry &entry, const QString &group)
 
 bool hasStoredEntriesBlock()
 {
-    return VPNEntries::shared().current().has_value();
+    return storedEntries().has_value();
 }
 
 bool entriesBlockContainsGroup(const VPNEntriesBlock &block, const QString &group)
@@ -72,12 +79,12 @@ EntryChooser::EntryChooser(VPNManager &manager)
 
 std::optional<VPNEntriesBlock> EntryChooser::currentEntriesBlock() const
 {
-    return ImportedSource::stored() ? std::nullopt : VPNEntries::shared().current();
+    return ImportedSource::stored() ? std::nullopt : storedEntries();
 }
 
 std::optional<EntryPick> EntryChooser::currentEntryPick() const
 {
-    const auto block = VPNEntries::shared().current();
+    const auto block = storedEntries();
     if (!block)
         return std::nullopt;
     const auto walk = EntryWalk::plan(*block, circumstances(*block));
@@ -188,7 +195,7 @@ EntryWalk::Circumstances EntryChooser::circumstances(const VPNEntriesBlock &bloc
 /// Keeps the walk while nothing that it was planned on has changed. False when there is none to be had.
 bool EntryChooser::planEntriesWalk()
 {
-    const auto block = VPNEntries::shared().current();
+    const auto block = storedEntries();
     if (!block) {
         setWalk({});
         return false;
@@ -327,7 +334,7 @@ Task<> EntryChooser::probeInWaves()
 std::optional<EntryPick> EntryChooser::nextEntryPick()
 {
     auto &entries = VPNEntries::shared();
-    const auto block = entries.current();
+    const auto block = storedEntries();
     if (!block || !planEntriesWalk())
         return std::nullopt;
     appendReserveEntries();
