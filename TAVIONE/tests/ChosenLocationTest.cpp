@@ -18,6 +18,7 @@
 #include "TAVIONE/tests/ConnectionTest.h"
 
 #include <QTcpServer>
+#include <QTcpSocket>
 
 namespace {
 
@@ -73,6 +74,13 @@ protected:
             bodies << notification.body;
         return bodies;
     }
+    /// Drops the node's tunnel, and has it refuse new ones for a moment.
+    void restartNode(const QString &group)
+    {
+        refusing = {group};
+        back_ = Clock::shared().after(0.5s, [this] { refusing.clear(); });
+        world.vpn.drop(VPNError("ZuriruExt", -1, "Fell"));
+    }
     void expectToRestOn(const QString &group, const QString &chosen = {})
     {
         pass(20s);
@@ -91,6 +99,9 @@ protected:
     QStringList raised, refusing;
     VPNLocationService &locations = VPNLocationService::shared();
     LocationSwitchCoordinator &coordinator = LocationSwitchCoordinator::shared();
+
+private:
+    Timer back_;
 };
 
 class ChosenLocationWithoutEntries : public ChosenLocation {
@@ -275,12 +286,53 @@ TEST_F(ChosenLocation, OutlivesARestartOfItsNode)
         SCOPED_TRACE(isPortClosed);
         pass(31s, 1s);
         raised.clear();
-        refusing = {"us-nyc"};
         if (isPortClosed)
             world.network.names["us-nyc.localhost"] = {QHostAddress("127.0.0.9")};
-        const Timer back = Clock::shared().after(0.5s, [&] { refusing.clear(); });
-        world.vpn.drop(VPNError("ZuriruExt", -1, "Fell"));
+        restartNode("us-nyc");
         expectNothingElseTriedOrBlamed("us-nyc");
+    }
+}
+
+TEST_F(ChosenLocation, OutlivesARestartAfterTunnelsThatWeHaveEnded)
+{
+    choose("us-nyc");
+    ASSERT_TRUE(connect());
+    const std::function<void()> ends[]{[this] { start(vpn().flow().reconnect("protection_change")); },
+                                       [this] { world.vpn.killExtension(); }, [this] { world.vpn.killService(); }};
+    for (const auto &end : ends) {
+        SCOPED_TRACE(&end - ends);
+        pass(31s, 1s);
+        for (int tunnels = 0; tunnels < 3; ++tunnels) {
+            end();
+            pass(8s);
+        }
+        restartNode("us-nyc");
+        expectNothingElseTriedOrBlamed("us-nyc");
+    }
+}
+
+TEST_F(ChosenLocation, OutlivesASilentInternetBehindTheRouter)
+{
+    // A full queue takes no more connections, and refuses none.
+    QTcpServer silent;
+    silent.setListenBacklogSize(0);
+    ASSERT_TRUE(silent.listen(QHostAddress("127.0.0.9"), quint16(service.catalogue.entryFor("us-nyc").port)));
+    silent.pauseAccepting();
+    std::array<QTcpSocket, 2> queue;
+    for (auto &waiting : queue)
+        waiting.connectToHost(silent.serverAddress(), silent.serverPort());
+
+    choose("us-nyc");
+    for (const Seconds gone : {48s, 80s, 102s}) {
+        SCOPED_TRACE(gone.count());
+        ASSERT_TRUE(connect());
+        pass(40s, 1s);
+        setUplink(false);
+        pass(gone);
+        setUplink(true);
+        pass(40s, 1s);
+        expectToRestOn("us-nyc");
+        switchOff();
     }
 }
 

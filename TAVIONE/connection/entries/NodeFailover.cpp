@@ -96,8 +96,8 @@ Task<RecoveryVerdict> NodeFailover::downNodeVerdict()
             co_return {RecoveryVerdict::sameNodeAlive};
         co_return {NetworkWait::hasNoPath() ? RecoveryVerdict::noNetwork : RecoveryVerdict::blocked};
     }
-    // An imported source has no node but its own.
-    const bool stays = endpoint->domain == host_ || ImportedSource::stored();
+    // An imported source has no node but its own. The internet may have returned only after ours was asked.
+    const bool stays = endpoint->domain == host_ || ImportedSource::stored() || co_await isNodeAlive();
     co_return {stays ? RecoveryVerdict::sameNodeAlive : RecoveryVerdict::moveTo, *endpoint};
 }
 

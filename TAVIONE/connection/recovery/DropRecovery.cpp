@@ -33,7 +33,7 @@ static void logLine(const QString &line)
 void DropRecovery::stop()
 {
     reconnectTask_.cancel();
-    wasConnected = hasStood_ = isInProgress_ = isExhausted_ = false;
+    wasConnected = isUp_ = hasStood_ = isInProgress_ = isExhausted_ = false;
     // A move that the tunnel had announced is over.
     PlannedTeardown::clear();
 }
@@ -55,19 +55,16 @@ void DropRecovery::tunnelCameUp()
     const auto entry = manager_.entries().runningEntryId();
     if (std::exchange(latestEntry_, entry) != entry)
         shortTunnels_ = 0;
-    // One that the engine has mended within is the same tunnel.
-    if (!hasStood_ && (isInProgress_ || shortTunnels_ == 0))
-        ++shortTunnels_;
     reconnectTask_.cancel();
     isInProgress_ = isExhausted_ = false;
-    wasConnected = true;
+    wasConnected = isUp_ = true;
 }
 
 void DropRecovery::tunnelMoves()
 {
-    tunnelCameUp();
+    wasConnected = true;
     // Attempts that an outage has cost say nothing against the move; tunnels that fell too soon do.
-    attempts_ = std::min(attempts_, shortTunnels_ - 1);
+    attempts_ = std::min(attempts_, shortTunnels_);
 }
 
 void DropRecovery::tunnelStood()
@@ -93,7 +90,7 @@ void DropRecovery::bringBack(const char *logText)
 {
     logLine(logText);
     reset();
-    tunnelCameUp();
+    wasConnected = true;
     manager_.isManualDisconnect = false;
     manager_.setStatus(VPNStatus::disconnected);
     handleUnexpectedDisconnect();
@@ -182,16 +179,21 @@ void DropRecovery::trackFirstDrop() const
 
 void DropRecovery::takeNextStep()
 {
-    if (std::exchange(hasStood_, false) && !manager_.autoReconnectEnabled) {
+    const bool hadStood = std::exchange(hasStood_, false);
+    const bool isShort = std::exchange(isUp_, false) && !hadStood;
+    if (hadStood && !manager_.autoReconnectEnabled) {
         manager_.recovery().giveUp(
             {.shown = Defeat::lost, .reason = "auto_reconnect_off", .noticeReason = "auto_reconnect_off"});
         return;
     }
     if (NetworkWait::hasNoPath())
         return waitForNetwork("No network available — deferring reconnect until network restores");
+    // One that has ended with a process of ours says nothing of its entry.
+    if (isShort && !hasLostProcess())
+        ++shortTunnels_;
     const auto &entries = manager_.entries();
     const std::pair way(entries.runningEntryId().value_or(0), entries.lastConnectRelay().value_or(VPNRelay()).id);
-    if (shortTunnels_ >= 3 && !hasLostProcess() && leaveEntry("short_tunnels")) {
+    if (shortTunnels_ >= 3 && leaveEntry("short_tunnels")) {
         // The next entry gets as many attempts, unless the walk has come round.
         attempts_ = leftWays_.contains(way) ? maxAttempts() : 0;
         leftWays_ << way;

@@ -59,12 +59,12 @@ private:
     void giveUpExhausted();
 
     VPNManager &manager_;
-    /// The tunnel that is up has stood, or did until it fell.
-    bool hasStood_ = false;
+    /// A tunnel has come up since the last fall, and has stood.
+    bool isUp_ = false, hasStood_ = false;
     Published<bool> isInProgress_;
     /// The attempts since a tunnel has stood, or since an entry was left that only brought short ones.
     int attempts_ = 0;
-    /// The tunnels in a row that came up at one entry but haven't stood.
+    /// The tunnels in a row that fell at one entry before they had stood.
     int shortTunnels_ = 0;
     std::optional<qint64> latestEntry_;
     /// The entries that were left for those, each with the number of the relay that led there, or 0.
