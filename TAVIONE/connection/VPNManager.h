@@ -144,6 +144,8 @@ public:
     /// The tunnel is down, or going down, because we asked for it: set by every disconnect.
     bool isManualDisconnect = false;
 
+    /// Takes back what the person was told of failures, since it no longer holds.
+    void takeBackFailures();
     /// Takes the tunnel as up: sets the status, ends the recovery, and starts clock and ping.
     void acceptConnected();
     /// Accepts as connected a tunnel that no connect of this run has raised, and checks if it is the service channel.
@@ -156,7 +158,6 @@ public:
 private:
     void installObservers();
     void statusDidChange(const VPNStatus &now, const VPNStatus &old);
-    void takeBackFailures();
     void startSystemBlipHold(const VPNStatus &to, const VPNStatus &from);
     void leaveStuckDisconnecting();
     void tunnelCameUp();

@@ -285,6 +285,8 @@ TEST_F(RecoveryTest, ADropThatCantBeMendedIsGivenUpAfterFiveAttempts)
     // The person looks at it again.
     world.vpn.onStart = {};
     post(AppDidBecomeActive{});
+    settle();
+    EXPECT_FALSE(vpn().showConnectFailedSheet) << "over a panel that is connecting";
     EXPECT_TRUE(passUntilShown(VPNStatus::connected));
 }
 

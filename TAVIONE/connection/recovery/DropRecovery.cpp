@@ -75,8 +75,11 @@ void DropRecovery::tunnelStood()
 
 void DropRecovery::resume(const char *logText)
 {
-    if (manager_.status->isDown() && (isExhausted_ || (wasConnected && !manager_.isManualDisconnect)))
-        bringBack(logText);
+    if (!manager_.status->isDown() || !(isExhausted_ || (wasConnected && !manager_.isManualDisconnect)))
+        return;
+    if (!NetworkWait::hasNoPath())
+        manager_.takeBackFailures();
+    bringBack(logText);
 }
 
 void DropRecovery::networkChanged()
