@@ -220,8 +220,10 @@ TEST_F(AccountTest, ALinkIsToldBeforeTheProfileIsThere)
     signInAsGuest();
     service.troubles = {{.path = "/user/profile", .silent = true}};
     AccountMergeModel links;
+    links.openEmailSheet();
     links.linkGoogle();
     EXPECT_TRUE(waitUntil([&] { return links.linkSuccess == localized("merge_google_linked"); }));
+    EXPECT_TRUE(links.showEmailMergeSheet) << "which is another link";
 }
 
 TEST_F(AccountTest, AProfileFromBeforeALinkDoesNotDenyItNorLoseTheOthers)
