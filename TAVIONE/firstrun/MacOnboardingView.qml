@@ -77,7 +77,7 @@ FocusScope {
         anchors { right: parent.right; top: parent.top; margins: 16 }
         kind: ActionButton.Link
         ink: Theme.secondaryText
-        focusPolicy: Qt.TabFocus
+        takesKeyboard: false
         text: localized("skip")
         onClicked: viewModel.finish()
     }

@@ -40,13 +40,13 @@ Item {
                 text: localized("tab_protection")
                 help: text
                 symbol: "checkmark.shield.fill"
-                focusPolicy: Qt.TabFocus
+                takesKeyboard: false
                 onClicked: viewModel.openProtectionSettings()
             }
             IconButton {
                 text: localized("a11y_settings")
                 symbol: "gear"
-                focusPolicy: Qt.TabFocus
+                takesKeyboard: false
                 onClicked: viewModel.openSettings()
             }
         }

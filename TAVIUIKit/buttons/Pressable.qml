@@ -7,6 +7,8 @@ import QtQuick.Templates as T
 T.AbstractButton {
     /// Without, it only tells something, and its keys belong to what lies around it.
     property bool pressable: true
+    /// Whether a click brings the keyboard here.
+    property bool takesKeyboard: true
 
     function pressBy(key) {
         key.accepted = pressable
@@ -14,11 +16,13 @@ T.AbstractButton {
             clicked()
     }
 
-    focusPolicy: pressable ? Qt.StrongFocus : Qt.NoFocus
+    // By itself a button takes the keyboard at each press, the second of a double click included.
+    focusPolicy: pressable ? Qt.TabFocus : Qt.NoFocus
+    onClicked: if (takesKeyboard && focusPolicy !== Qt.NoFocus && !activeFocus) forceActiveFocus(Qt.MouseFocusReason)
     // With a handler, the second click is no click.
     onDoubleClicked: {}
     Keys.onReturnPressed: event => pressBy(event)
     Keys.onEnterPressed: event => pressBy(event)
-    // A held Space is released again and again.
-    Keys.onReleased: event => event.accepted = event.isAutoRepeat
+    // By itself a button waits until Space is released, which X11 reports again and again while it is held.
+    Keys.onSpacePressed: event => pressBy(event)
 }

@@ -56,6 +56,11 @@ TEST(Forms, EveryRowIsOperatedByKeyboard)
     EXPECT_EQ(done(), "Someone");
     scene.type("x");
     EXPECT_EQ(scene.item("name")->property("value"), "Someone") << "the hidden field kept the keyboard";
+
+    scene.doubleClick("Edit");
+    scene.press(Qt::Key_End);
+    scene.type("x");
+    EXPECT_EQ(scene.item("name")->property("value"), "Someonex") << "the second click took the keyboard";
 }
 
 TEST(Forms, AFormFollowsTheKeyboardToRowsOutOfSight)
