@@ -1,6 +1,8 @@
 #include "TAVIONE/settings/MaintenanceModel.h"
 
 #include "Platform/texts/Texts.h"
+#include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/messages/NoticeGroup.h"
 #include "TAVIONE/settings/Maintenance.h"
 
@@ -30,6 +32,8 @@ MaintenanceModel::MaintenanceModel()
     observations_.push_back(observe<Maintenance::RepairEnded>([this](const Maintenance::RepairEnded &end) {
         if (end.hasWorked)
             repairAlert_ = localized("settings_repair_success");
+        else if (!VPNManager::shared().recovery().isIdle())
+            repairAlert_ = localized("settings_repair_failed");
         else
             showRepairProblem_ = passesNoticeGate(NoticeGroup::network);
         Q_EMIT changed();

@@ -195,6 +195,11 @@ TEST_F(SettingsTest, ARepairOutlivesTheWindowButItsResultDoesNot)
     choose(hands, "ok");
 
     post(Maintenance::RepairEnded{false});
+    EXPECT_TRUE(hands.waitFor(localized("settings_repair_failed"))) << "beside a VPN that is on";
+    choose(hands, "ok");
+    vpn().disconnect(true);
+    pass(1s);
+    post(Maintenance::RepairEnded{false});
     choose(hands, "problem_got_it");
     AppGroup::defaults().set("policy.showNetworkNotices", 0.0);
     MaintenanceModel silenced;
