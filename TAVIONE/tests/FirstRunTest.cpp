@@ -1,5 +1,7 @@
 // From the first start to the first connection, in real windows.
 
+#include "Platform/testing/TestNotifications.h"
+#include "Platform/trust/TrustRoots.h"
 #include "TAVICore/account/AccountCaches.h"
 #include "TAVICore/account/UserProfile.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
@@ -67,6 +69,24 @@ TEST_F(FirstRun, WhereTheServiceIsBlockedTheChannelLeadsToThePersonsOwnTunnel)
     EXPECT_TRUE(comesUpForThePerson());
     EXPECT_EQ(openWindows(), "Main");
     EXPECT_EQ(RestrictedAreaInitController::shared().phase(), RestrictedAreaInitController::Phase::idle);
+}
+
+TEST_F(FirstRun, ASignInInVainIsNoLostConnection)
+{
+    service.lendServiceAccount();
+    TrustRoots::shared() = TrustRoots(TrustRoots::Roots::None);
+    world.vpn.onStart = [](TestVPN::Start) -> Task<> {
+        throw VPNError(VPNError::connectionFailed, "The certificate is refused");
+        co_return;
+    };
+    agree();
+    auto hands = at(Auth);
+    hands.type("email", "robin@example.org");
+    hands.click("requestCode");
+    allowTheVPN();
+    pass(60s);
+    EXPECT_TRUE(TestNotifications::shared().shown.isEmpty());
+    EXPECT_FALSE(vpn().showConnectFailedSheet);
 }
 
 TEST_F(FirstRun, TheSessionOfAnEarlierInstallationWaitsForTheConsentToo)

@@ -3,6 +3,7 @@
 #include "Platform/texts/Texts.h"
 #include "Platform/values/Messages.h"
 #include "TAVICore/account/AccountMessages.h"
+#include "TAVICore/api/APIError.h"
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/policy/ClientPolicy.h"
@@ -166,6 +167,32 @@ TEST_F(RecoveryTest, AStartThatCanNeverSucceedIsNotRepeatedAndBlamesNoEntry)
     EXPECT_EQ(vpn().status->message, "No tunnel engine is installed");
     EXPECT_EQ(world.vpn.starts.size(), 1);
     EXPECT_TRUE(VPNEntries::shared().recentlyFailedAt().isEmpty());
+}
+
+TEST_F(RecoveryTest, ALockedAccountIsNotToldThatItsNetworkBlocksTheVPN)
+{
+    const auto usual = world.vpn.onStart;
+    for (const bool hasEntries : {true, false}) {
+        VPNEntries::shared().enabled = hasEntries;
+        for (const bool hangs : {false, true}) {
+            SCOPED_TRACE(formatted(u"%d %d", hasEntries, hangs).toStdString());
+            connectOnce();
+            service.troubles = {{.path = "/vpn/config", .status = 403, .code = "ACCOUNT_FROZEN"}};
+            hangs ? void(world.vpn.holdsStarts = true) : failAllStarts();
+            press();
+            ASSERT_TRUE(passUntilShown(VPNStatus::error, 300s));
+            expectRest();
+            EXPECT_EQ(vpn().status->message, APIError(APIError::AccountNotAllowed).errorDescription());
+
+            // It has been freed since, and the network blocks everything.
+            service.troubles = {{.silent = true}};
+            press();
+            EXPECT_TRUE(passUntilSheet());
+            service.troubles.clear();
+            world.vpn.onStart = usual;
+            world.vpn.holdsStarts = false;
+        }
+    }
 }
 
 TEST_F(RecoveryTest, WhoeverEndsAnAttemptOnPurposeEndsTheBurstAndBlamesNoEntry)

@@ -29,6 +29,7 @@
 #include "TAVIONE/connection/flow/ConnectFlow.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/connection/profile/TunnelProfile.h"
+#include "TAVIONE/connection/recovery/TunnelRecovery.h"
 
 namespace {
 
@@ -143,10 +144,13 @@ Task<ServedConfig> PersonalConfig::askForConfig(QString trigger)
         if (error.kind == APIError::DeviceLimitReached) {
             AppLogger::vpn.error("/vpn/config refused: device limit %ld/%ld", error.current, error.limit);
             manager_.deviceLimitBlock = DeviceLimitBlock{error.limit, error.current};
+        } else if (error.kind == APIError::AccountNotAllowed) {
+            manager_.recovery().burst.accountTrouble = error.errorDescription();
         }
         throw;
     }
     manager_.deviceLimitBlock = std::nullopt;
+    manager_.recovery().burst.accountTrouble.reset();
     assignedGroup_ = answer.group();
     absorbPolicy(toJson(answer.policy).toObject());
 

@@ -75,7 +75,9 @@ void EngineWatch::engineChanged(TrustZuriruStatus state)
             engineConnected();
         return;
     case TrustZuriruStatus::disconnecting:
-        manager_.setStatus(VPNStatus::disconnecting);
+        // Why an attempt was given up stays to be read while its tunnel ends.
+        if (manager_.status.get() != VPNStatus::error)
+            manager_.setStatus(VPNStatus::disconnecting);
         return;
     case TrustZuriruStatus::disconnected:
         engineDisconnected();

@@ -6,8 +6,10 @@
 void ConnectBurst::beginAttempt(Origin by)
 {
     origin = by;
-    if (by == Origin::press || (connectAttemptNumber == 0 && by != Origin::followUp))
+    if (by == Origin::press || (connectAttemptNumber == 0 && by != Origin::followUp)) {
         isPressed = by == Origin::press;
+        accountTrouble.reset();
+    }
     attemptStartedAt = Clock::shared().now();
     ++connectAttemptNumber;
     cut.reset();
@@ -36,7 +38,7 @@ bool ConnectBurst::burstMayRetry(const std::optional<EntryWalk> &walk, int plann
 void ConnectBurst::reset()
 {
     connectAttemptNumber = 0;
-    didFailoverThisBurst = isPressed = hasRefetchedEntries = false;
+    didFailoverThisBurst = isPressed = isForChannel = hasRefetchedEntries = false;
     serviceTrouble.reset();
     series.reset();
 }

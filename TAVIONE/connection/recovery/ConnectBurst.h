@@ -59,10 +59,14 @@ struct ConnectBurst {
     Origin origin = Origin::press;
     /// The person asked for this burst in the application, and so sees its end there.
     bool isPressed = false;
+    /// The service channel is raised for a caller that waits for it, and is no wish to be connected.
+    bool isForChannel = false;
     /// The entries were fetched anew after a walk in which none worked.
     bool hasRefetchedEntries = false;
     /// Why the VPN service failed the latest attempt, or the service refused its configuration, for the person.
     std::optional<QString> serviceTrouble;
+    /// Why the service refuses the account itself, which a tunnel's node does without a reason.
+    std::optional<QString> accountTrouble;
 
     void beginAttempt(Origin by);
     void noteCut(Cut::By by, const std::optional<QString> &why, const std::source_location &caller);

@@ -18,7 +18,9 @@ void PlannedTeardownHold::beginPlannedTeardownHold(bool planned)
 {
     if (!planned) {
         endPlannedTeardownHold("disconnected");
-        manager_.setStatus(VPNStatus::disconnected);
+        // An error says more.
+        if (manager_.status.get() != VPNStatus::error)
+            manager_.setStatus(VPNStatus::disconnected);
         return;
     }
     constexpr auto length = 20s;

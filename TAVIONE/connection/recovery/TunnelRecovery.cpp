@@ -182,18 +182,20 @@ void TunnelRecovery::burstStalled()
 
 void TunnelRecovery::giveUp(Defeat defeat)
 {
-    if (defeat.shown == Defeat::sheet && burst.serviceTrouble) {
+    const auto &trouble = burst.accountTrouble ? burst.accountTrouble : burst.serviceTrouble;
+    if (defeat.shown == Defeat::sheet && trouble) {
         defeat.shown = Defeat::error;
-        defeat.errorText = *burst.serviceTrouble;
+        defeat.errorText = *trouble;
     }
-    const bool isPressed = burst.isPressed;
+    const bool isPressed = burst.isPressed, isForChannel = burst.isForChannel;
     // The burst ends first, or the attempt that is cut below would be followed up.
     finishBurst(defeat.result, defeat.reason);
     drops.reset();
+    if (defeat.shown != Defeat::error || manager_.isZuriruActive())
+        manager_.disconnect(false);
     if (defeat.shown == Defeat::error) {
         manager_.setStatus({VPNStatus::error, defeat.errorText});
     } else {
-        manager_.disconnect(false);
         manager_.setStatus(VPNStatus::disconnected);
         manager_.connectGaveUp = defeat.shown != Defeat::otherVPN && defeat.shown != Defeat::lost;
     }
@@ -205,8 +207,11 @@ void TunnelRecovery::giveUp(Defeat defeat)
         defeat = {.shown = Defeat::otherVPN, .noticeReason = "kept_slot"};
     }
     manager_.entries().followChosenSource();
-    tell(defeat);
-    notify(defeat, isPressed);
+    // The caller that waits for the service channel tells what its absence means, but knows of no other VPN.
+    if (!isForChannel || defeat.shown == Defeat::otherVPN)
+        tell(defeat);
+    if (!isForChannel)
+        notify(defeat, isPressed);
 }
 
 void TunnelRecovery::notify(const Defeat &defeat, bool isPressed)
@@ -243,8 +248,9 @@ void TunnelRecovery::tell(const Defeat &defeat)
 
 void TunnelRecovery::ownAttemptBegan(const ConnectRequest &request)
 {
-    // The service channel is raised for a caller that waits for it, and is no wish to be connected.
-    if (!request.serviceChannelAuthorized)
+    if (!request.isFollowUp)
+        burst.isForChannel = request.serviceChannelAuthorized;
+    if (!burst.isForChannel)
         noteStart();
     attemptBegan(request.isPress() ? Origin::press : request.isFollowUp ? Origin::followUp : Origin::automatic);
     if (request.isUnseen)
@@ -256,6 +262,7 @@ void TunnelRecovery::othersAttemptBegan(bool fromConnected)
     // The widget has switched on since our last disconnect: its attempt is followed up like any other.
     if (DesiredState::get() == true)
         manager_.isManualDisconnect = false;
+    burst.isForChannel = false;
     burst.serviceTrouble.reset();
     attemptBegan(fromConnected ? Origin::engine : Origin::outside);
 }
@@ -444,8 +451,7 @@ Task<> TunnelRecovery::followUp(int generation, bool wasOffline)
     if (!isStillWanted(generation) || manager_.isManualDisconnect)
         co_return;
     // Who raises the service channel sees to what follows, unless it is all there is, as for a first sign-in.
-    const bool isChannel = !startNote_ && burst.origin != Origin::outside;
-    if (isChannel && (manager_.channel().personalConfig() || ImportedSource::stored()))
+    if (burst.isForChannel && (manager_.channel().personalConfig() || ImportedSource::stored()))
         co_return stopBurst("service_channel");
     if (wasOffline) {
         // Where the system only believes that there is no network, nothing waits and a step would repeat for ever.
@@ -457,7 +463,7 @@ Task<> TunnelRecovery::followUp(int generation, bool wasOffline)
             co_return;
     }
     // Without a walk there are too few attempts to lose them while the uplink is missing.
-    if (!manager_.entries().entryWalk() && !isChannel)
+    if (!manager_.entries().entryWalk() && !burst.isForChannel)
         co_await network.prepareNextAttempt(network.waitForUplink(), generation);
     if (!mayFollowUp(generation))
         co_return;
