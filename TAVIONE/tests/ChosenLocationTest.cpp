@@ -18,7 +18,6 @@
 #include "TAVIONE/tests/ConnectionTest.h"
 
 #include <QTcpServer>
-#include <QTcpSocket>
 
 namespace {
 
@@ -313,15 +312,7 @@ TEST_F(ChosenLocation, OutlivesARestartAfterTunnelsThatWeHaveEnded)
 
 TEST_F(ChosenLocation, OutlivesASilentInternetBehindTheRouter)
 {
-    // A full queue takes no more connections, and refuses none.
-    QTcpServer silent;
-    silent.setListenBacklogSize(0);
-    ASSERT_TRUE(silent.listen(QHostAddress("127.0.0.9"), quint16(service.catalogue.entryFor("us-nyc").port)));
-    silent.pauseAccepting();
-    std::array<QTcpSocket, 2> queue;
-    for (auto &waiting : queue)
-        waiting.connectToHost(silent.serverAddress(), silent.serverPort());
-
+    swallowWithoutUplink();
     choose("us-nyc");
     for (const Seconds gone : {48s, 80s, 102s}) {
         SCOPED_TRACE(gone.count());

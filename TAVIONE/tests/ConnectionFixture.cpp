@@ -11,9 +11,10 @@
 #include "TAVIONE/connection/restricted/RestrictedNetworkDetector.h"
 #include "TAVIONE/network/RawReachability.h"
 
-#include <QTcpSocket>
-
 #include <iostream>
+
+/// Nobody answers there.
+static constexpr auto nowhere = "127.0.0.9";
 
 ConnectionTest::ConnectionTest()
 {
@@ -98,6 +99,23 @@ void ConnectionTest::setUplink(bool isThere)
     layNames();
 }
 
+void ConnectionTest::swallowWithoutUplink()
+{
+    silentPorts_.emplace_back(QUrl(service.origin()).port());
+    silentPorts_.emplace_back(service.catalogue.entryFor("").port);
+    silentPorts_.emplace_back(resolver_.serverPort());
+}
+
+/// A full queue takes no more connections, and refuses none.
+ConnectionTest::SilentPort::SilentPort(int port)
+{
+    server.setListenBacklogSize(0);
+    server.listen(QHostAddress(nowhere), quint16(port));
+    server.pauseAccepting();
+    for (auto &waiting : queue)
+        waiting.connectToHost(server.serverAddress(), server.serverPort());
+}
+
 void ConnectionTest::moveToOtherNetwork()
 {
     using enum NetworkInterface::Type;
@@ -115,8 +133,7 @@ bool ConnectionTest::hasNetwork() const
 void ConnectionTest::layNames()
 {
     const auto lead = [this](const QString &name, bool isReachable, const QString &address = "127.0.0.1") {
-        // Nobody listens at the other one.
-        world.network.names[name] = {QHostAddress(isReachable ? address : "127.0.0.9")};
+        world.network.names[name] = {QHostAddress(isReachable ? address : nowhere)};
     };
     lead("localhost", hasNetwork());
     for (const auto *address : {"127.0.0.2", relayAddress})

@@ -10,6 +10,7 @@
 #include <gtest/gtest.h>
 
 #include <QTcpServer>
+#include <QTcpSocket>
 
 /// The ground of the connection's tests: the whole manager, for a person who is signed in at the stand-in for the
 /// service, with the watchdogs of a launch. Tunnels are those of `world.vpn`: left alone, they rise at once, carry
@@ -34,6 +35,8 @@ protected:
     void setNetwork(bool isThere);
     /// Gives or takes the router's uplink. Without it the system still sees a network, but nothing works either.
     void setUplink(bool isThere);
+    /// From now on, what is sent without an uplink is swallowed instead of refused.
+    void swallowWithoutUplink();
     /// Docks the laptop, or takes it along.
     void moveToOtherNetwork();
 
@@ -75,6 +78,13 @@ private:
     bool hasNetwork() const;
 
     bool hasUplink_ = true;
+    struct SilentPort {
+        explicit SilentPort(int port);
+
+        QTcpServer server;
+        std::array<QTcpSocket, 2> queue;
+    };
+    std::list<SilentPort> silentPorts_;
     QTcpServer resolver_;
     QList<ClientEventQueue::Event> uploaded_;
     VPNManager *manager_ = nullptr;

@@ -92,6 +92,8 @@ protected:
         if (hasRelay())
             note("one that has a relay");
         routerSwallows = GetParam() % 2 == 0;
+        if (routerSwallows)
+            swallowWithoutUplink();
         engine.changed = [this] { engineChanged(); };
         wait(oneOf({0s, 5s}));
     }
