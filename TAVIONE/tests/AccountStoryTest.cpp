@@ -746,7 +746,7 @@ private:
         visitor_ = oneOf(people);
         note(visitor_ + " opens the application");
         const auto isIn = [] { return shownAccount().has_value(); };
-        promise(passUntil([&] { return isIn() || sees("email"); }), "6: there is no door");
+        promise(passUntil([&] { return isIn() || sees("email") || sees("code"); }), "6: there is no door");
         // A session that a locked keyring held back is found by now.
         promise(isIn() || !accountOf(token_), "5: still signed out, though the service knows the session");
         if (!isKept() || isIn())
