@@ -18,29 +18,50 @@
 #include "TAVIONE/shell/Questions.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 
-/// A keychain that a full disk refuses: it still reads, but takes nothing, not even a removal.
+/// A keychain that a full disk refuses: it still reads, but takes nothing, not even a removal. When it closes by
+/// itself, a program still knows what it has read and written.
 class DiskKeychain : public MemoryKeychain {
 public:
     static constexpr int endless = std::numeric_limits<int>::max();
     /// How many more changes the disk takes.
     int room = endless;
 
+    /// The next program knows nothing yet.
+    void forgetKnown() { known_.clear(); }
+
 protected:
+    Answer readSecret(const KeychainItem &item) override
+    {
+        if (locked)
+            return known_.contains(item) ? known_[item] : Answer{KeychainStatus::Unavailable};
+        return known_[item] = MemoryKeychain::readSecret(item);
+    }
     KeychainStatus addSecret(const KeychainItem &item, const QByteArray &secret) override
     {
-        return takesOne() ? MemoryKeychain::addSecret(item, secret) : KeychainStatus::Unavailable;
+        return change(item, [&] { return MemoryKeychain::addSecret(item, secret); });
     }
     KeychainStatus saveSecret(const KeychainItem &item, const QByteArray &secret) override
     {
-        return takesOne() ? MemoryKeychain::saveSecret(item, secret) : KeychainStatus::Unavailable;
+        return change(item, [&] { return MemoryKeychain::saveSecret(item, secret); });
     }
     KeychainStatus removeSecret(const KeychainItem &item) override
     {
-        return takesOne() ? MemoryKeychain::removeSecret(item) : KeychainStatus::Unavailable;
+        return change(item, [&] { return MemoryKeychain::removeSecret(item); });
     }
 
 private:
-    bool takesOne() { return room == endless || (room > 0 && room-- > 0); }
+    KeychainStatus change(const KeychainItem &item, const std::function<KeychainStatus()> &make)
+    {
+        if (room == 0)
+            return KeychainStatus::Unavailable;
+        if (room != endless)
+            --room;
+        const auto status = make();
+        readSecret(item);
+        return status;
+    }
+
+    std::map<KeychainItem, Answer> known_;
 };
 
 /// A computer on which the application can be killed and started again. Each run of it has a world of its own; what
@@ -88,12 +109,14 @@ protected:
         Quitting::shared().request();
         EXPECT_TRUE(passUntil([&] { return hasEnded; }));
         run_.reset();
+        keychain.forgetKnown();
     }
     /// Nothing that the program still had to write reaches the disk.
     void kill()
     {
         const FullDisk full;
         run_.reset();
+        keychain.forgetKnown();
     }
 
     /// Lets the disk be full, or have room again.
