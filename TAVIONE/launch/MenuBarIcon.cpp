@@ -6,12 +6,18 @@
 #include "TAVIUIKit/text/SymbolPicture.h"
 
 #include <QPainter>
+#include <QStyleHints>
 
 MenuBarIcon::MenuBarIcon()
 {
     status_ = VPNManager::shared().effectiveStatus.observe([this](const VPNStatus &) { draw(); });
     QObject::connect(&icon_, &QSystemTrayIcon::activated, &icon_, [this](QSystemTrayIcon::ActivationReason reason) {
-        if (reason == QSystemTrayIcon::Trigger)
+        if (reason != QSystemTrayIcon::Trigger)
+            return;
+        // On Plasma the second click of a double click comes too, and would close the panel again.
+        const std::chrono::milliseconds pause(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+        const auto now = Clock::shared().uptime();
+        if (now - std::exchange(clickedAt_, now) > pause)
             FirstRunCoordinator::shared().togglePanel(icon_.geometry());
     });
     language_ = Texts::shared().language.observe([this](const QString &) { fillMenu(); });

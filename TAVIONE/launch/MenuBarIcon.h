@@ -29,4 +29,5 @@ private:
     Observation status_;
     Observation language_;
     Timer idle_;
+    Seconds clickedAt_{};
 };
