@@ -19,6 +19,7 @@ Pressable {
         visible: text
         lines: 2
         horizontalAlignment: Text.AlignHCenter
+        Accessible.ignored: true
     }
     background: Item { FocusRing { control: view; radius: 14; anchors.margins: -8 } }
     contentItem: ColumnLayout {
@@ -36,6 +37,7 @@ Pressable {
                 color: view.viewModel.hasFailed ? view.viewModel.statusColor : WidgetPalette.muted
                 lines: 1
                 shrinksTo: 0.7
+                Accessible.ignored: true
             }
         }
         Item { Layout.fillHeight: true; Layout.topMargin: -4 }

@@ -32,6 +32,7 @@ RowLayout {
                     color: WidgetPalette.buttonInk
                     lines: 1
                     shrinksTo: 0.7
+                    Accessible.ignored: true
                 }
             }
         }

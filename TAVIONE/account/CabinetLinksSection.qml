@@ -29,7 +29,7 @@ Column {
         RowLayout {
             spacing: 12
             Symbol { name: tile.symbol; size: section.prominent ? 20 : 16 }
-            Label { Layout.fillWidth: true; text: tile.text; font.weight: Font.DemiBold; lines: 1 }
+            Label { Layout.fillWidth: true; text: tile.text; font.weight: Font.DemiBold; lines: 1; Accessible.ignored: true }
             Symbol { name: "chevron.right"; size: 11; color: Theme.tertiaryText }
         }
     }

@@ -42,6 +42,7 @@ PressableCard {
             style: Label.Title3
             font.weight: Font.DemiBold
             lines: 2
+            Accessible.ignored: true
         }
     }
 }

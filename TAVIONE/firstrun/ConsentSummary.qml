@@ -22,7 +22,7 @@ Column {
         size: summary.symbolSize
         color: Theme.accentFill
     }
-    CentredLabel { text: summary.title; font.pixelSize: 24; font.weight: Font.Bold }
+    CentredLabel { text: summary.title; font.pixelSize: 24; font.weight: Font.Bold; Accessible.role: Accessible.Heading }
     CentredLabel { text: summary.detail; color: Qt.alpha(Theme.primaryText, 0.7); bottomPadding: 4 }
     Column {
         anchors.horizontalCenter: parent.horizontalCenter

@@ -4,8 +4,11 @@ import TAVIONE
 import TAVIUIKit
 
 /// The first window of a new installation: what is collected, to agree to.
-Item {
+FocusScope {
+    focus: true
     Theme.dark: true
+    Accessible.role: Accessible.AlertMessage
+    Accessible.name: localized("consent_title")
 
     MacConsentModel { id: viewModel }
 
@@ -24,6 +27,8 @@ Item {
             width: parent.width
             visible: viewModel.showDeclined
             spacing: 12
+            Accessible.role: Accessible.Notification
+            Accessible.name: localized("consent_required_title")
             Symbol {
                 anchors.horizontalCenter: parent.horizontalCenter
                 name: "checkmark.shield"
@@ -54,6 +59,7 @@ Item {
         GoOnButton {
             Layout.fillWidth: true
             visible: viewModel.showDeclined
+            focus: visible
             text: localized("consent_required_ok")
             onClicked: viewModel.reconsider()
         }

@@ -13,6 +13,9 @@ CentredColumn {
     /// A symbol and a text each.
     property var features: []
 
+    Accessible.role: Accessible.Notification
+    Accessible.name: title
+
     Rectangle {
         anchors.horizontalCenter: parent.horizontalCenter
         width: 76

@@ -55,7 +55,11 @@ FocusScope {
             }
         },
         Component {
-            CentredColumn { ConsentSummary { symbolSize: 36; spacing: 6 } }
+            CentredColumn {
+                Accessible.role: Accessible.Notification
+                Accessible.name: localized("onboarding_consent_title")
+                ConsentSummary { symbolSize: 36; spacing: 6 }
+            }
         }
     ]
 

@@ -10,6 +10,7 @@ FocusScope {
 
     focus: true
     Theme.dark: true
+    Accessible.role: Accessible.AlertMessage
     Keys.onEscapePressed: viewModel.perform("close")
 
     LifecycleScreenModel { id: viewModel }

@@ -41,6 +41,7 @@ ScrollArea {
         style: Label.Title2
         font.weight: Font.Bold
         horizontalAlignment: Text.AlignHCenter
+        Accessible.role: Accessible.Heading
     }
     Label {
         width: parent.width

@@ -7,6 +7,10 @@ FocusScope {
     id: view
 
     focus: true
+    Accessible.role: Accessible.AlertMessage
+    Accessible.name: localized("vpn_gate_title")
+    Keys.onReturnPressed: event => { if (button.enabled) button.pressBy(event) }
+    Keys.onEnterPressed: event => { if (button.enabled) button.pressBy(event) }
 
     VPNPermissionGateModel { id: viewModel }
 
@@ -25,7 +29,6 @@ FocusScope {
     GoOnButton {
         id: button
         anchors { left: parent.left; right: parent.right; bottom: parent.bottom; margins: 20; bottomMargin: 28 }
-        focus: true
         busy: viewModel.asking
         text: localized("vpn_gate_agree")
         onClicked: viewModel.agree()

@@ -15,6 +15,7 @@ Pressable {
         lines: 1
         color: button.hovered ? Theme.primaryText : Theme.secondaryText
         verticalAlignment: Text.AlignVCenter
+        Accessible.ignored: true
     }
     background: Item {
         Highlight { control: button; radius: 7 }

@@ -60,6 +60,7 @@ PressableCard {
                 style: Label.Title3
                 font.weight: Font.DemiBold
                 horizontalAlignment: Text.AlignHCenter
+                Accessible.ignored: true
             }
         }
     }

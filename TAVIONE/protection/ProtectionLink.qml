@@ -30,6 +30,7 @@ PressableCard {
         ProtectionTexts {
             id: texts
             text: link.text
+            ofButton: true
             detailLines: 2
             detailColor: ProtectionPalette[link.alerts ? "red" : warns ? "orange" : "textSecondary"]
         }

@@ -13,6 +13,8 @@ Column {
     property alias detailLines: detail.lines
     /// The second line asks for attention.
     property bool warns: false
+    /// The texts of a button, which tells a screen reader itself.
+    property bool ofButton: false
     property color detailColor: warns ? ProtectionPalette.orange : ProtectionPalette.textSecondary
 
     Layout.fillWidth: true
@@ -25,6 +27,7 @@ Column {
         font.pixelSize: 17
         font.weight: Font.DemiBold
         lines: 1
+        Accessible.ignored: texts.ofButton
     }
     Label {
         id: detail
@@ -34,5 +37,6 @@ Column {
         color: texts.detailColor
         lines: 1
         shrinksTo: lines === 1 ? 0.85 : 1
+        Accessible.ignored: texts.ofButton
     }
 }

@@ -42,6 +42,7 @@ RowLayout {
                 horizontalAlignment: Text.AlignHCenter
                 lines: 1
                 shrinksTo: 0.6
+                Accessible.ignored: true
             }
             RoundedBar {
                 Layout.fillWidth: true
@@ -59,6 +60,7 @@ RowLayout {
                 horizontalAlignment: Text.AlignHCenter
                 lines: 1
                 shrinksTo: 0.7
+                Accessible.ignored: true
             }
         }
     }

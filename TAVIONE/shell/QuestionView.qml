@@ -12,13 +12,19 @@ Rectangle {
     color: Theme.appBackgroundTop
     LayoutMirroring.enabled: Application.layoutDirection === Qt.RightToLeft
     LayoutMirroring.childrenInherit: true
+    // A screen reader reads what has the keyboard when the window opens: all of it, not only the answer.
+    focus: true
+    Accessible.role: Accessible.AlertMessage
+    Accessible.name: viewModel.title
+    Keys.onReturnPressed: event => answers.itemAt(0).pressBy(event)
+    Keys.onEnterPressed: event => answers.itemAt(0).pressBy(event)
+    Keys.onEscapePressed: viewModel.dismiss()
 
     Binding { target: view.Window.window; property: "color"; value: view.color }
     Column {
         id: content
         anchors { left: parent.left; right: parent.right; top: parent.top; margins: 24 }
         spacing: 10
-        Keys.onEscapePressed: view.viewModel.dismiss()
 
         Symbol {
             anchors.horizontalCenter: parent.horizontalCenter
@@ -42,6 +48,7 @@ Rectangle {
         }
         Item { width: 1; height: 6 }
         Repeater {
+            id: answers
             model: view.viewModel.answers
             ActionButton {
                 required property int index
@@ -50,7 +57,6 @@ Rectangle {
                 size: 36
                 text: modelData
                 kind: index === 0 ? ActionButton.Prominent : ActionButton.Bordered
-                focus: index === 0
                 onClicked: view.viewModel.answer(index)
             }
         }

@@ -15,8 +15,6 @@ Card {
     radius: 8
     color: Qt.alpha(Theme.raisedFill, Theme.dark ? 0.6 : 1)
     borderWidth: 0
-    Accessible.role: Accessible.StaticText
-    Accessible.name: localized("a11y_name_and_value", title, valueText)
 
     contentItem: Column {
         spacing: 4

@@ -88,6 +88,8 @@ Item {
         Rectangle {
             radius: wall.radius
             color: Theme.dark ? "#1c212e" : "#dce0e7"
+            Accessible.role: Accessible.AlertMessage
+            Accessible.name: localized("update_required_title")
 
             ScrollArea {
                 anchors.centerIn: parent

@@ -77,6 +77,7 @@ Pressable {
                 color: button.ink
                 lines: 2
                 horizontalAlignment: Text.AlignHCenter
+                Accessible.ignored: true
             }
         }
     }

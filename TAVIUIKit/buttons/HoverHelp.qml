@@ -23,6 +23,7 @@ T.ToolTip {
     contentItem: Label {
         text: help.text
         style: Label.Caption
+        Accessible.ignored: true
     }
     background: Rectangle {
         radius: 7

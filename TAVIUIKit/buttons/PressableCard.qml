@@ -15,7 +15,6 @@ Pressable {
     implicitHeight: implicitContentHeight + topPadding + bottomPadding
     padding: 16
     opacity: enabled ? 1 : 0.45
-    Accessible.role: Accessible.Button
 
     background: Rectangle {
         color: card.color

@@ -43,6 +43,7 @@ RowLayout {
             text: step.text
             font.weight: step.value === StepState.Running ? Font.DemiBold : Font.Normal
             color: step.value === StepState.Waiting ? Theme.secondaryText : Theme.primaryText
+            Accessible.ignored: true
         }
         Label {
             Layout.fillWidth: true

@@ -23,6 +23,7 @@ MouseArea {
             text: entry.text
             color: entry.highlighted ? "white" : Theme.primaryText
             verticalAlignment: Text.AlignVCenter
+            Accessible.ignored: true
         }
         background: Rectangle {
             radius: 6

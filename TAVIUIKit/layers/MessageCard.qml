@@ -22,9 +22,8 @@ FocusScope {
     focus: true
     Keys.onReturnPressed: event => { if (!event.isAutoRepeat) accepted() }
     Keys.onEnterPressed: event => { if (!event.isAutoRepeat) accepted() }
-    Accessible.role: Accessible.Dialog
+    Accessible.role: Accessible.AlertMessage
     Accessible.name: title
-    Accessible.description: text
 
     Rectangle {
         anchors.fill: parent

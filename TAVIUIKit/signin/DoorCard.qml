@@ -30,7 +30,7 @@ PressableCard {
             Symbol { anchors.centerIn: parent; visible: !card.busy; name: card.symbol; size: 26; color: card.tint }
             Spinner { anchors.centerIn: parent; running: card.busy; size: 22; color: Theme.primaryText }
         }
-        Label { Layout.fillWidth: true; text: card.text; style: Label.Headline; horizontalAlignment: Text.AlignHCenter }
+        Label { Layout.fillWidth: true; text: card.text; style: Label.Headline; horizontalAlignment: Text.AlignHCenter; Accessible.ignored: true }
         Label {
             Layout.fillWidth: true
             Layout.fillHeight: true
@@ -38,6 +38,7 @@ PressableCard {
             style: Label.Callout
             color: Theme.secondaryText
             horizontalAlignment: Text.AlignHCenter
+            Accessible.ignored: true
         }
     }
 }

@@ -28,6 +28,7 @@ ScrollArea {
         style: Label.Title2
         font.weight: Font.DemiBold
         horizontalAlignment: Text.AlignHCenter
+        Accessible.role: Accessible.Heading
     }
     Label {
         width: parent.width

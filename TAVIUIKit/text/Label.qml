@@ -3,7 +3,8 @@ import TAVIUIKit
 
 /// Every text on a screen. It is shown as it is: nothing in it can name a style, a picture or a link.
 /// It wraps, unless `lines` says how many lines it may take; then it is cut, at its end or, for an address,
-/// with `elide: Text.ElideMiddle`.
+/// with `elide: Text.ElideMiddle`. Within a button or chart, which tells a screen reader itself, it is
+/// `Accessible.ignored`.
 Text {
     enum Style { LargeTitle, Title, Title2, Title3, Headline, Body, Callout, Subheadline, Footnote, Caption, Caption2 }
 
@@ -26,4 +27,6 @@ Text {
     elide: lines ? Text.ElideRight : Text.ElideNone
     fontSizeMode: shrinksTo === 1 ? Text.FixedSize : lines === 1 ? Text.HorizontalFit : Text.Fit
     minimumPixelSize: Math.ceil(font.pixelSize * shrinksTo)
+    Accessible.role: Accessible.StaticText
+    Accessible.name: text
 }

@@ -16,6 +16,7 @@ TextEdit {
     selectedTextColor: "white"
     font.family: monospaced ? "JetBrains Mono" : Application.font.family
     font.pixelSize: 13
+    Accessible.role: Accessible.StaticText
 
     EditMenu {}
 }
