@@ -32,8 +32,8 @@ GroupedForm {
                 symbol: modelData.isDeletable ? "link" : "lock.shield"
                 badges: Badge { visible: row.modelData.isChosen; text: localized("configs_in_use"); tint: Theme.successAccent }
                 pressable: section.choosable
-                Accessible.role: pressable ? Accessible.RadioButton : Accessible.StaticText
-                Accessible.checked: modelData.isChosen
+                checkable: pressable
+                checked: modelData.isChosen
                 onClicked: viewModel.choose(modelData.id)
 
                 IconButton {
@@ -131,7 +131,7 @@ GroupedForm {
                     text: viewModel.importError
                     style: Label.Caption
                     color: Theme.errorText
-                    Accessible.role: Accessible.AlertMessage
+                    Accessible.role: Accessible.Notification
                 }
             }
         }

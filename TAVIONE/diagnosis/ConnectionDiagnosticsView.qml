@@ -43,8 +43,8 @@ GroupedForm {
                 text: modelData.text
                 mark: isChosen ? "checkmark" : ""
                 markColor: Theme.successAccent
-                Accessible.role: Accessible.RadioButton
-                Accessible.checked: isChosen
+                checkable: true
+                checked: isChosen
                 onClicked: viewModel.toggleReason(modelData.key)
             }
         }
@@ -75,10 +75,15 @@ GroupedForm {
                 text: modelData.text
                 detail: modelData.detail
                 valueText: modelData.duration
-                symbol: modelData.hasPassed ? "checkmark.circle.fill" : modelData.hasFailed ? "xmark.circle.fill" : "minus.circle"
-                symbolColor: modelData.hasPassed ? Theme.successAccent : modelData.hasFailed ? Theme.errorAccent : Theme.secondaryText
-                Accessible.name: modelData.hasPassed ? localized("a11y_name_and_value", text, localized("a11y_step_done"))
-                    : modelData.hasFailed ? localized("a11y_name_and_value", text, localized("a11y_step_failed")) : text
+                leading: Symbol {
+                    anchors.horizontalCenter: parent.horizontalCenter
+                    name: modelData.hasPassed ? "checkmark.circle.fill" : modelData.hasFailed ? "xmark.circle.fill" : "minus.circle"
+                    size: 15
+                    color: modelData.hasPassed ? Theme.successAccent : modelData.hasFailed ? Theme.errorAccent : Theme.secondaryText
+                    Accessible.ignored: !Accessible.name
+                    Accessible.role: Accessible.Graphic
+                    Accessible.name: modelData.hasPassed ? localized("a11y_step_done") : modelData.hasFailed ? localized("a11y_step_failed") : ""
+                }
             }
         }
     }

@@ -22,8 +22,8 @@ GroupedForm {
                 leading: Flag { country: modelData.country }
                 mark: isCurrent ? "checkmark" : ""
                 markColor: Theme.accentFill
-                Accessible.role: Accessible.RadioButton
-                Accessible.checked: isCurrent
+                checkable: true
+                checked: isCurrent
                 onClicked: {
                     viewModel.choose(modelData.code)
                     view.finished()

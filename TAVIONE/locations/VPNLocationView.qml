@@ -97,7 +97,8 @@ FocusScope {
                             }
                         }
                     ]
-                    Accessible.selected: row.isSettled
+                    checkable: true
+                    checked: row.isSettled
                     onClicked: viewModel.choose(row.modelData.group)
                 }
             }

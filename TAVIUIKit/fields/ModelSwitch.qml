@@ -19,8 +19,6 @@ Pressable {
     opacity: enabled || !parent.enabled ? 1 : 0.45
     checkable: true
     checked: value
-    // A press has turned it, and so cut it off from the model.
-    onToggled: checked = Qt.binding(() => value)
     onClicked: edited(!value)
 
     background: Rectangle {

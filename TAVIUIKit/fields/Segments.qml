@@ -58,9 +58,8 @@ Rectangle {
                 implicitWidth: label.implicitWidth + 28
                 // Tab reaches the row once; arrow keys go on from there.
                 focusPolicy: marked || (index === 0 && !segments.hasMark) ? Qt.StrongFocus : Qt.ClickFocus
-                Accessible.role: Accessible.RadioButton
-                Accessible.checkable: true
-                Accessible.checked: marked
+                checkable: true
+                checked: marked
                 Keys.onLeftPressed: go(mirrored ? 1 : -1)
                 Keys.onRightPressed: go(mirrored ? -1 : 1)
                 onClicked: if (!marked) segments.edited(modelData.value)
@@ -79,6 +78,7 @@ Rectangle {
                     color: segment.marked ? Theme.primaryText : Theme.secondaryText
                     horizontalAlignment: Text.AlignHCenter
                     verticalAlignment: Text.AlignVCenter
+                    Accessible.ignored: true
                 }
             }
         }

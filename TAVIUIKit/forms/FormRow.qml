@@ -3,7 +3,7 @@ import QtQuick.Layouts
 import TAVIUIKit
 
 /// A row of a FormSection: a title, and on its other side a value, a mark or controls. ActionRow can be pressed. The
-/// arrow keys lead on to the next row.
+/// arrow keys lead on to the next row. Of several to choose from, each is `checkable`, and the current one `checked`.
 Pressable {
     id: row
 
@@ -27,8 +27,9 @@ Pressable {
     property string mark
     property color markColor: Theme.tertiaryText
     property bool busy: false
-    /// Looks unavailable, but can be pressed, which then says why.
+    /// Looks unavailable but for `detail`, the reason; when it is pressed, that says why too.
     property bool dimmed: false
+    readonly property real clarity: dimmed ? 0.45 : 1
     default property alias controls: controls.data
 
     pressable: false
@@ -38,7 +39,6 @@ Pressable {
     rightPadding: 14
     topPadding: 9
     bottomPadding: 9
-    Accessible.role: pressable ? Accessible.Button : Accessible.StaticText
     Accessible.description: detail && valueText ? localized("a11y_name_and_value", detail, valueText) : detail || valueText
     Keys.onUpPressed: Window.activeFocusItem.nextItemInFocusChain(false).forceActiveFocus(Qt.BacktabFocusReason)
     Keys.onDownPressed: Window.activeFocusItem.nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
@@ -46,13 +46,14 @@ Pressable {
     contentItem: RowLayout {
         id: line
         spacing: 12
-        opacity: (row.enabled || row.busy) && !row.dimmed ? 1 : 0.45
+        opacity: row.enabled || row.busy ? 1 : 0.45
 
         Item {
             id: lead
             visible: row.symbol || children.length > 1
             implicitWidth: Math.max(22, childrenRect.width)
             implicitHeight: childrenRect.height
+            opacity: row.clarity
 
             Symbol {
                 anchors.horizontalCenter: parent.horizontalCenter
@@ -73,10 +74,12 @@ Pressable {
                 id: heading
                 Layout.maximumWidth: implicitWidth
                 spacing: 6
+                opacity: row.clarity
                 Label {
                     Layout.fillWidth: true
                     text: row.text
                     color: row.textColor
+                    Accessible.ignored: row.pressable
                 }
                 RowLayout {
                     id: badges
@@ -90,6 +93,7 @@ Pressable {
                 text: row.detail
                 style: Label.Caption
                 color: Theme.readable(row.detailColor, Theme.ground)
+                Accessible.ignored: row.pressable
             }
         }
         Label {
@@ -98,9 +102,11 @@ Pressable {
             Layout.minimumWidth: Math.min(Math.ceil(implicitWidth), row.availableWidth / 3)
             Layout.maximumWidth: Math.ceil(implicitWidth)
             visible: text
+            opacity: row.clarity
             text: row.valueText
             color: Theme.readable(row.valueColor, Theme.ground)
             horizontalAlignment: Text.AlignRight
+            Accessible.ignored: row.pressable
         }
         RowLayout {
             id: controls
@@ -108,13 +114,16 @@ Pressable {
             Layout.rightMargin: visibleChildren[visibleChildren.length - 1] instanceof IconButton && !row.busy && !row.mark ? -5 : 0
             spacing: 10
             visible: children.length > 0
+            opacity: row.clarity
         }
         Spinner {
             running: row.busy
+            opacity: row.clarity
         }
         Symbol {
             Layout.rightMargin: name === "chevron.right" ? -3 : 0
             visible: name
+            opacity: row.clarity
             name: row.mark
             size: row.mark.endsWith(".fill") ? 15 : 11
             color: row.markColor
