@@ -25,7 +25,8 @@ Item {
                 Layout.fillWidth: true
                 implicitHeight: 32
                 kind: InputField.Address
-                title: localized("bypass_domain_placeholder")
+                title: localized("protection_exc_field")
+                placeholderText: localized("bypass_domain_placeholder")
                 font.family: "JetBrains Mono"
                 font.pixelSize: 13
                 value: row.editor.newDomain
@@ -52,7 +53,7 @@ Item {
             text: row.editor.problems
             style: Label.Caption
             color: Theme.errorText
-            Accessible.role: Accessible.AlertMessage
+            Accessible.role: Accessible.Notification
         }
     }
 }

@@ -11,6 +11,7 @@ FocusScope {
     Component.onCompleted: viewModel.load(documentType)
 
     LegalDocumentModel { id: viewModel }
+    Announcement { id: announcement }
 
     Column {
         anchors.centerIn: parent
@@ -49,6 +50,7 @@ FocusScope {
                     return
                 reached += by
                 select(links[reached].start, links[reached].end)
+                announcement.say(selectedText)
                 area.scrollTo(cursorRectangle.y - area.height / 2)
             }
 

@@ -13,6 +13,11 @@ Item {
     readonly property color tint: [Theme.tertiaryText, Theme.warningAccent, Theme.successAccent, Theme.errorAccent][viewModel.look]
 
     ConnectionModel { id: viewModel; shown: view.Motion.onScreen }
+    Announcement {
+        // What went wrong is said by its block.
+        readonly property string status: viewModel.errorMessage ? "" : viewModel.statusTitle
+        onStatusChanged: say(status)
+    }
 
     Column {
         readonly property real room: view.height - area.contentHeight
@@ -90,8 +95,8 @@ Item {
                 Flag { country: viewModel.locationFlag; size: 22 }
                 ColumnLayout {
                     spacing: 1
-                    Label { text: localized("vpn_location_title"); style: Label.Caption; color: Theme.secondaryText }
-                    Label { Layout.fillWidth: true; text: viewModel.locationName; font.weight: Font.Medium; lines: 2 }
+                    Label { text: localized("vpn_location_title"); style: Label.Caption; color: Theme.secondaryText; Accessible.ignored: true }
+                    Label { Layout.fillWidth: true; text: viewModel.locationName; font.weight: Font.Medium; lines: 2; Accessible.ignored: true }
                 }
                 Symbol { name: "chevron.right"; size: 11; color: Theme.tertiaryText }
             }

@@ -18,11 +18,11 @@ Card {
     radius: 10
     color: Qt.alpha(Theme.errorAccent, 0.12)
     borderWidth: 0
-    Accessible.role: Accessible.AlertMessage
-    Accessible.name: text
 
     contentItem: RowLayout {
         spacing: 10
+        Accessible.role: Accessible.Notification
+        Accessible.name: block.text
 
         Symbol { name: "exclamationmark.triangle.fill"; size: 15; color: Theme.errorAccent }
         ColumnLayout {

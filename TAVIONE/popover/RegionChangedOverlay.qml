@@ -20,11 +20,11 @@ ModalLayer {
             padding: 24
             radius: 18
             raised: true
-            Accessible.role: Accessible.AlertMessage
-            Accessible.name: overlay.viewModel.title
 
             contentItem: Column {
                 spacing: 10
+                Accessible.role: Accessible.Notification
+                Accessible.name: overlay.viewModel.title
                 Flag {
                     anchors.horizontalCenter: parent.horizontalCenter
                     country: overlay.shown ?? ""

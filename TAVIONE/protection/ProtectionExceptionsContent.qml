@@ -69,7 +69,7 @@ FocusScope {
                 text: viewModel.hint
                 font.weight: Font.DemiBold
                 color: viewModel.hasError ? ProtectionPalette.red : ProtectionPalette.orange
-                Accessible.role: Accessible.AlertMessage
+                Accessible.role: Accessible.Notification
             }
             ProtectionFootnote { width: parent.width; bottomPadding: 14; text: localized("protection_exc_note") }
             ProtectionLink {

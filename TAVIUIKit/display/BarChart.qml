@@ -35,15 +35,16 @@ T.Control {
     focusPolicy: Qt.StrongFocus
     LayoutMirroring.enabled: false
     LayoutMirroring.childrenInherit: true
-    Accessible.role: Accessible.Chart
     Accessible.description: chosen ? localized("a11y_name_and_value", chosen.detail, chosen.text) : ""
     Keys.onLeftPressed: edited(chosen ? Math.max(value - 1, 0) : bars.length - 1)
     Keys.onRightPressed: edited(chosen ? Math.min(value + 1, bars.length - 1) : bars.length - 1)
     Keys.onEscapePressed: event => chosen ? edited(-1) : event.accepted = false
 
+    Announcement { readonly property string day: chart.Accessible.description; onDayChanged: say(day) }
     component Figure: Label {
         style: Label.Caption
         font.weight: Font.Bold
+        Accessible.ignored: true
     }
     Repeater {
         model: chart.marks
@@ -59,7 +60,7 @@ T.Control {
                     Rectangle { width: 3; height: 1; color: Theme.fieldOutline }
                 }
             }
-            Label { y: -14; text: mark.modelData; style: Label.Caption2; color: Theme.tertiaryText }
+            Label { y: -14; text: mark.modelData; style: Label.Caption2; color: Theme.tertiaryText; Accessible.ignored: true }
         }
     }
     Hairline { y: chart.foot }
@@ -84,7 +85,7 @@ T.Control {
                 color: column.modelData.part > 0 ? chart.tint : Theme.outline
                 opacity: chart.chosen ? (column.index === chart.value ? 1 : 0.35) : column.isLast ? 1 : 0.75
             }
-            Label { y: chart.foot + 7; text: column.modelData.label ?? ""; style: Label.Caption; color: Theme.tertiaryText }
+            Label { y: chart.foot + 7; text: column.modelData.label ?? ""; style: Label.Caption; color: Theme.tertiaryText; Accessible.ignored: true }
         }
     }
     Figure {
@@ -123,6 +124,7 @@ T.Control {
                 text: chart.chosen?.detail ?? ""
                 style: Label.Caption
                 color: Theme.secondaryText
+                Accessible.ignored: true
             }
         }
     }

@@ -24,11 +24,12 @@ Pressable {
     topPadding: 10
     bottomPadding: 10
     pressable: mark
-    Accessible.role: mark ? Accessible.Button : Accessible.Notification
     Accessible.description: detail
 
     contentItem: RowLayout {
         spacing: 10
+        Accessible.role: Accessible.Notification
+        Accessible.name: banner.text
         Symbol {
             name: banner.symbol
             size: 15

@@ -33,9 +33,8 @@ Item {
         opacity: toast.value ? 1 : 0
         enabled: !!toast.value
         transform: Translate { y: (1 - card.opacity) * 24 }
-        Accessible.role: Accessible.AlertMessage
+        Accessible.role: Accessible.Notification
         Accessible.name: toast.title
-        Accessible.description: toast.detail
         Behavior on opacity { NumberAnimation { duration: 200; easing.type: Easing.OutCubic } }
         Shadow { blur: 12; offset: 4 }
 

@@ -24,6 +24,8 @@ Card {
 
     contentItem: ColumnLayout {
         spacing: 14
+        Accessible.role: Accessible.Notification
+        Accessible.name: view.title
 
         Label { Layout.fillWidth: true; text: view.title; style: Label.Title3; font.weight: Font.DemiBold }
         ProgressLine { Layout.fillWidth: true; value: viewModel.fraction; tint: Theme.successAccent }

@@ -135,7 +135,7 @@ FocusScope {
                 text: viewModel.errorMessage || viewModel.note
                 style: Label.Callout
                 color: viewModel.errorMessage ? Theme.errorText : Theme.secondaryText
-                Accessible.role: Accessible.AlertMessage
+                Accessible.role: Accessible.Notification
                 onReachChanged: if (text) Qt.callLater(() => area.reveal(failure)) // qmllint disable type
             }
 

@@ -130,7 +130,7 @@ ColumnLayout {
         text: emailModel.error
         style: Label.Callout
         color: Theme.errorText
-        Accessible.role: Accessible.AlertMessage
+        Accessible.role: Accessible.Notification
     }
 
     Sheet {

@@ -97,11 +97,16 @@ TEST(Controls, ASwitchStaysWithItsModel)
             property int questions: 0
             ModelSwitch { objectName: "switch"; value: on; onEdited: questions++ }
         })");
+    // What is drawn, and what a screen reader hears.
+    const auto states = [&] {
+        const auto *item = scene.item("switch");
+        return std::pair(item->property("value").toBool(), item->property("checked").toBool());
+    };
     scene.click("switch");
     EXPECT_EQ(scene.value("questions"), 1);
-    EXPECT_EQ(scene.item("switch")->property("value"), false) << "moved although the model refused";
+    EXPECT_EQ(states(), std::pair(false, false)) << "moved although the model refused";
     scene.set("on", true);
-    EXPECT_EQ(scene.item("switch")->property("value"), true) << "no longer follows the model";
+    EXPECT_EQ(states(), std::pair(true, true)) << "no longer follows the model";
 }
 
 TEST(Controls, AFieldKeepsWhatIsTypedAndWhere)
@@ -219,6 +224,23 @@ TEST(Controls, ReturnOpensTheLinkThatTabHasReached)
               "<img src='/etc/passwd'> &amp; help");
     scene.click(QPoint(10, 8));
     EXPECT_EQ(scene.world().desktop.takeVisited(), QStringList{"https://a.example"});
+}
+
+TEST(Controls, OnlyTheActiveWindowSpeaks)
+{
+    Scene scene(R"(
+        Item {
+            property string status
+            readonly property string said: Array.from(Window.contentItem?.children ?? []).map(item => item.text ?? "").join(" ").trim()
+            Announcement { readonly property string status: parent.status; onStatusChanged: say(status) }
+        })");
+    for (const auto *status : {"On", "", "Off"})
+        scene.set("status", status);
+    EXPECT_EQ(scene.value("said"), "On Off");
+    QQuickWindow other;
+    const Hands hands(other);
+    scene.set("status", "On");
+    EXPECT_EQ(scene.value("said"), "On Off");
 }
 
 TEST(Controls, AButtonWithRoomKeepsAWordOnOneLineInEveryScript)

@@ -15,7 +15,7 @@ TextEdit {
     })
     property color linkColor: Theme.readable(Theme.linkBlue, Theme.ground)
 
-    readonly property var links: Array.from(pieces).map(piece => String(piece.url ?? "")).filter(url => url)
+    readonly property var links: Array.from(pieces).filter(piece => String(piece.url ?? ""))
     /// The link that has the keyboard. A text that can be marked has it as a whole first: -1.
     property int reached: first
     readonly property int first: selectByMouse ? -1 : 0
@@ -27,12 +27,14 @@ TextEdit {
     }
     function step(event, by) {
         event.accepted = reached + by >= first && reached + by < links.length
-        if (event.accepted)
-            reached += by
+        if (!event.accepted)
+            return
+        reached += by
+        announcement.say(Accessible.name)
     }
     function open(link) {
         // The service may have written the text for this person alone.
-        DesktopServices.openPrivately(links[link] ?? "")
+        DesktopServices.openPrivately(String(links[link]?.url ?? ""))
     }
 
     text: {
@@ -54,7 +56,7 @@ TextEdit {
     activeFocusOnPress: selectByMouse
     activeFocusOnTab: selectByMouse || links.length > 0
     Accessible.role: links.length ? Accessible.Link : Accessible.StaticText
-    Accessible.name: Array.from(pieces).map(piece => piece.text).join("")
+    Accessible.name: activeFocus && links[reached]?.text || Array.from(pieces).map(piece => piece.text).join("")
     Keys.onTabPressed: event => step(event, 1)
     Keys.onBacktabPressed: event => step(event, -1)
     Keys.onReturnPressed: event => { if (!event.isAutoRepeat) open(reached) }
@@ -71,6 +73,7 @@ TextEdit {
         interval: Application.styleHints.mouseDoubleClickInterval
         onTriggered: view.justClicked = ""
     }
+    Announcement { id: announcement }
     EditMenu {
         visible: view.selectByMouse
         cursorShape: undefined
