@@ -30,6 +30,7 @@ Item {
             id: page
             required property int index
             required property cardRow modelData
+            readonly property string title: modelData.title
             width: pager.width
             height: 120
             DynamicCardBanner {

@@ -26,6 +26,15 @@ void MacSupportChatModel::rebuild()
     Q_EMIT changed();
 }
 
+QString MacSupportChatModel::newestText() const
+{
+    QString text;
+    if (!chat_.messages().isEmpty())
+        for (const auto &segment : ChatLinks::segments(chat_.messages().last().text))
+            text += segment.text;
+    return text;
+}
+
 QString MacSupportChatModel::inputText() const
 {
     return chat_.inputText();

@@ -26,6 +26,8 @@ class MacSupportChatModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(QAbstractListModel *messages READ messages CONSTANT)
+    /// The newest message as it is read, without addresses.
+    Q_PROPERTY(QString newestText READ newestText NOTIFY changed)
     Q_PROPERTY(QString inputText READ inputText WRITE setInputText NOTIFY changed)
     Q_PROPERTY(bool isLoading READ isLoading NOTIFY changed)
     Q_PROPERTY(bool canSend READ canSend NOTIFY changed)
@@ -34,6 +36,7 @@ public:
     MacSupportChatModel();
 
     QAbstractListModel *messages() { return &rows_; }
+    QString newestText() const;
     QString inputText() const;
     void setInputText(const QString &text);
     bool isLoading() const;

@@ -18,11 +18,15 @@ Item {
         toNewest.restart()
         if (onScreen)
             field.forceActiveFocus()
+        if (!isLoading)
+            announcement.say(viewModel.newestText)
     }
 
     MacSupportChatModel { id: viewModel }
+    Announcement { id: announcement }
     Timer { id: toNewest; interval: 120; onTriggered: list.scrollByKey(Qt.Key_End) }
-    Timer { interval: 450; running: view.onScreen; onTriggered: field.forceActiveFocus() }
+    // Arrow keys that turn the tabs shall go on doing so.
+    Timer { interval: 450; running: view.onScreen; onTriggered: if (!view.Window.activeFocusItem?.visualFocus) field.forceActiveFocus() }
 
     LazyList {
         id: list

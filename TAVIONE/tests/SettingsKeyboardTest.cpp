@@ -8,6 +8,8 @@
 #include "TAVIONE/tests/ConnectionTest.h"
 #include "TAVIUIKit/testing/Hands.h"
 
+#include <QTest>
+
 namespace {
 
 /// What a click would do something on.
@@ -70,12 +72,23 @@ TEST_F(SettingsKeyboardTest, TheArrowsLeadToEachTabAndTabThroughIt)
         SCOPED_TRACE(qPrintable(tab.value));
         ASSERT_EQ(hands.item("tabs")->property("value"), tab.value);
         ASSERT_TRUE(hands.item("page")->property("item").value<QObject *>());
-        // The chat takes the keyboard a moment after it shows.
-        ASSERT_TRUE(tab.value != "chat" || waitUntil([&] { return hands.focus() == "message"; }));
         expectTabToReachAllIn(hands.item("page"));
         hands.tabTo("tabs");
         hands.press(Qt::Key_Right);
     }
+}
+
+TEST_F(SettingsKeyboardTest, TheChatTakesTheKeyboardAfterAClickOnly)
+{
+    MacWindowManager::shared().openSettings("account");
+    hands.tabTo("tabs");
+    while (hands.item("tabs")->property("value") != "chat")
+        hands.press(Qt::Key_Right);
+    QTest::qWait(600);
+    EXPECT_EQ(hands.focus(), "tabs");
+    hands.click(localized("account_tab"));
+    hands.click(localized("ai_chat_title_bar"));
+    EXPECT_TRUE(waitUntil([&] { return hands.focus() == "message"; }));
 }
 
 TEST_F(SettingsKeyboardTest, EachSheetOpensIsWalkedThroughAndGivesTheKeyboardBack)

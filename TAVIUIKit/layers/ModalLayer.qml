@@ -82,6 +82,8 @@ WindowEdge {
             id: scope
             focus: true
             clip: true
+            // The content says what it is. With the popup around it a screen reader would hear two dialogs.
+            onParentChanged: if (parent) parent.Accessible.ignored = true
             Theme.dark: root.Theme.dark
             LayoutMirroring.enabled: root.LayoutMirroring.enabled
             LayoutMirroring.childrenInherit: true

@@ -23,6 +23,13 @@ ModalLayer {
     property real idealHeight: 0
     default property Component content
 
+    /// The first heading in the item, for a screen reader.
+    function headingIn(item) {
+        if (item instanceof Label && item.Accessible.role === Accessible.Heading)
+            return item.text
+        return Array.from(item.visibleChildren).reduce((heading, child) => heading || headingIn(child), "")
+    }
+
     dimming: 0.45
 
     body: Item {
@@ -102,6 +109,8 @@ ModalLayer {
                 focus: true
                 implicitWidth: Math.max(screen.implicitWidth, header.visible ? 320 : 0)
                 implicitHeight: screen.implicitHeight + screen.y
+                Accessible.role: Accessible.Dialog
+                Accessible.name: sheet.title || sheet.headingIn(screen)
                 PageHeader {
                     id: header
                     visible: sheet.title

@@ -2,12 +2,13 @@ import QtQuick
 import QtQuick.Templates as T
 import TAVIUIKit
 
-/// Pages in a ring, with dots below. They are turned by hand, by arrow keys and, with an `interval`, by themselves.
+/// Pages in a ring, with dots below. They are turned by hand, by arrow keys and, with an `interval`, by themselves. The
+/// `title` of a page is what a screen reader says of it.
 ///
 ///     Pager {
 ///         model: cards.underButton
 ///         interval: 4500
-///         delegate: DynamicCardBanner { width: PathView.view.width }
+///         delegate: Item { readonly property string title: modelData.title; width: PathView.view.width }
 ///     }
 T.Control {
     id: pager
@@ -20,15 +21,17 @@ T.Control {
     function turn(forward) {
         pages.highlightMoveDuration = 300
         forward ? pages.incrementCurrentIndex() : pages.decrementCurrentIndex()
+        announcement.say(Accessible.name)
     }
 
     implicitWidth: 320
     implicitHeight: 120 + dots.height + 8
     focusPolicy: pages.count > 1 ? Qt.TabFocus : Qt.NoFocus
-    Accessible.role: Accessible.PageTabList
+    Accessible.name: pages.currentItem?.title ?? ""
     Keys.onLeftPressed: turn(mirrored)
     Keys.onRightPressed: turn(!mirrored)
 
+    Announcement { id: announcement }
     Timer {
         running: pager.interval > 0 && pages.count > 1 && Motion.allowed
         interval: pager.interval

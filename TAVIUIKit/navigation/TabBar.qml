@@ -4,7 +4,7 @@ import TAVIUIKit
 
 /// The tabs of a window, `options` of a value, a text and a symbol each. Where their texts don't fit, only the
 /// current tab keeps its own, and none of them moves for it. The arrow keys move on to the next tab.
-T.Control {
+FocusScope {
     id: bar
 
     property var options: []
@@ -12,21 +12,14 @@ T.Control {
 
     signal edited(var value)
 
-    function step(by) {
-        const next = options[Array.from(options).findIndex(tab => tab.value === value) + by]
-        if (next)
-            edited(next.value)
-    }
-
     implicitWidth: 620
     implicitHeight: 64
-    padding: 8
-    focusPolicy: Qt.StrongFocus
     Accessible.role: Accessible.PageTabList
-    Keys.onLeftPressed: step(mirrored ? 1 : -1)
-    Keys.onRightPressed: step(mirrored ? -1 : 1)
 
-    contentItem: Item {
+    Item {
+        id: area
+        anchors { fill: parent; margins: 8 }
+
         Row {
             id: row
 
@@ -37,7 +30,7 @@ T.Control {
                 return sum
             }
 
-            readonly property bool fits: whole <= bar.availableWidth
+            readonly property bool fits: whole <= area.width
 
             anchors.centerIn: parent
             height: parent.height
@@ -45,31 +38,39 @@ T.Control {
             Repeater {
                 id: titles
                 model: bar.options
-                Item {
+                T.TabButton {
                     id: tab
 
                     required property var modelData
-                    readonly property string text: modelData.text
+                    required property int index
                     readonly property bool isCurrent: modelData.value === bar.value
                     readonly property bool titled: isCurrent || row.fits
                     readonly property real wanted: Math.max(52, title.implicitWidth + 16)
                     readonly property color ink: isCurrent ? Theme.readable(Theme.linkBlue, Theme.ground) : Theme.secondaryText
 
-                    width: row.fits ? wanted : Math.floor(bar.availableWidth / titles.count)
+                    function go(by) {
+                        const next = titles.itemAt(index + by) as T.TabButton
+                        next?.forceActiveFocus(Qt.TabFocusReason)
+                        next?.clicked()
+                    }
+
+                    text: modelData.text
+                    width: row.fits ? wanted : Math.floor(area.width / titles.count)
                     height: row.height
-                    Accessible.role: Accessible.PageTab
-                    Accessible.name: modelData.text
+                    checkable: false
+                    focus: isCurrent
+                    focusPolicy: isCurrent ? Qt.StrongFocus : Qt.ClickFocus
                     Accessible.selected: isCurrent
-                    Accessible.onPressAction: bar.edited(modelData.value)
+                    Keys.onLeftPressed: go(mirrored ? 1 : -1)
+                    Keys.onRightPressed: go(mirrored ? -1 : 1)
+                    onClicked: bar.edited(modelData.value)
+                    onDoubleClicked: {}
 
                     Rectangle {
                         anchors { fill: parent; leftMargin: 1; rightMargin: 1; bottomMargin: row.fits ? 0 : 16 }
                         radius: 8
-                        color: tab.isCurrent ? Theme.trackFill : mouse.containsMouse ? Theme.hoverFill : "transparent"
-                        FocusRing {
-                            control: bar
-                            visible: bar.visualFocus && tab.isCurrent
-                        }
+                        color: tab.isCurrent ? Theme.trackFill : tab.hovered ? Theme.hoverFill : "transparent"
+                        FocusRing { control: tab }
                     }
                     Symbol {
                         anchors.horizontalCenter: parent.horizontalCenter
@@ -87,18 +88,9 @@ T.Control {
                         style: Label.Caption
                         color: tab.ink
                         lines: 1
+                        Accessible.ignored: true
                     }
-                    HoverHelp {
-                        text: tab.titled ? "" : tab.modelData.text
-                        visible: text && mouse.containsMouse
-                    }
-                    MouseArea {
-                        id: mouse
-                        anchors.fill: parent
-                        hoverEnabled: true
-                        onClicked: bar.edited(tab.modelData.value)
-                        onDoubleClicked: {}
-                    }
+                    HoverHelp { text: tab.titled ? "" : tab.text }
                 }
             }
         }
