@@ -27,6 +27,12 @@ ListView {
     function scrollByKey(key) {
         return scroller.scrollByKey(key)
     }
+    /// Gives the keyboard to what stands where its row was.
+    function moveOn(index, reason) {
+        forceLayout()
+        const row = itemAtIndex(Math.min(index, count - 1)) ?? list
+        row.nextItemInFocusChain().forceActiveFocus(reason)
+    }
     function orderRows() {
         Keyboard.orderByPlace(contentItem)
     }
@@ -48,6 +54,14 @@ ListView {
     Keys.onPressed: event => event.accepted = scrollByKey(event.key)
     T.ScrollBar.vertical: ScrollBar {}
 
+    Connections {
+        target: list.model instanceof QtObject ? list.model : null
+        function onRowsAboutToBeRemoved(parent, first) {
+            const row = list.itemAtIndex(first), focused = Keyboard.focusedIn(list)
+            if (row && list.activeFocus && Keyboard.isWithin(focused, row))
+                Qt.callLater(list.moveOn, first, focused.focusReason ?? Qt.OtherFocusReason) // qmllint disable type
+        }
+    }
     // Rows come in any order, and Tab goes by that order.
     Connections {
         target: list.contentItem

@@ -27,5 +27,7 @@ public:
     /// Notes where the focus is in the item's window, for restore().
     Q_INVOKABLE static FocusMark mark(QQuickItem *item);
     Q_INVOKABLE static void restore(const QVariant &mark);
+    /// What has the focus of a scope. It keeps it while it is disabled.
+    Q_INVOKABLE static QQuickItem *focusedIn(QQuickItem *scope) { return scope->scopedFocusItem(); }
     Q_INVOKABLE static bool isWithin(QQuickItem *item, QQuickItem *around) { return around->isAncestorOf(item); }
 };

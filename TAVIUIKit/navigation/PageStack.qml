@@ -3,8 +3,8 @@ import QtQuick.Templates as T
 import TAVIUIKit
 
 /// Pages on top of each other. `path` alone, a list of names kept in C++, says which are open above the first
-/// page; pages that stay open keep their state. The keyboard goes along: a FocusScope says where it begins. Escape on an
-/// open page asks for the way `back`.
+/// page; pages that stay open keep their state. The keyboard goes along, to the page's first control unless a FocusScope
+/// says where it begins. Escape on an open page asks for the way `back`.
 ///
 ///     PageStack {
 ///         path: viewModel.path
@@ -38,12 +38,18 @@ T.StackView {
             replace(get(common + 1), added)
         } else if (added.length > 0) {
             focusMarks[common] = Keyboard.mark(stack)
+            const reason = Window.activeFocusItem?.focusReason ?? Qt.OtherFocusReason
             push(added)
+            const control = currentItem.nextItemInFocusChain()
+            if (activeFocus && !Keyboard.isWithin(Window.activeFocusItem, currentItem) && Keyboard.isWithin(control, currentItem))
+                control.forceActiveFocus(reason)
         }
     }
 
     initialItem: first
     clip: true
+    // Or a screen reader would speak of a layered pane.
+    Accessible.ignored: true
     Keys.onEscapePressed: event => {
         event.accepted = path.length > 0
         if (event.accepted)

@@ -173,3 +173,23 @@ TEST(Forms, ALazyListBuildsWhatIsInSightAndIsWalkedInOrder)
     }
     EXPECT_LT(scene.texts().size(), 40);
 }
+
+TEST(Forms, TheKeyboardMovesOnFromARowThatIsDeleted)
+{
+    QList<RowList::Row> rows;
+    for (const auto *site : {"one", "two", "three"})
+        rows << RowList::Row{site, site, {}};
+    RowList list;
+    list.set(rows);
+    Scene scene(R"(
+        LazyList {
+            focus: true
+            delegate: LazyRow { id: row; required property string modelData; ActionRow { text: row.modelData } }
+        })");
+    scene.set("model", QVariant::fromValue(&list));
+    scene.tabTo("two");
+    list.set({rows[0], rows[2]});
+    EXPECT_TRUE(waitUntil([&] { return scene.focus() == "three"; }));
+    list.set({rows[0]});
+    EXPECT_TRUE(waitUntil([&] { return scene.focus() == "one"; }));
+}

@@ -53,7 +53,7 @@ TEST(Navigation, APageLeftBehindIsNotReached)
     EXPECT_EQ(scene.focus(), "behind");
     scene.set("route", QStringList("next"));
     EXPECT_TRUE(waitUntil([&] { return !scene.value("busy").toBool(); }));
-    EXPECT_EQ(scene.focus(), "next");
+    EXPECT_EQ(scene.focus(), "header");
     EXPECT_EQ(scene.tabRound(), QStringList("header"));
     scene.press(Qt::Key_Return);
     EXPECT_EQ(scene.value("depth"), 1);
