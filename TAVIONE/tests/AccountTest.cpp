@@ -191,9 +191,10 @@ TEST_F(AccountTest, ASecondMergeIsAskedForOnlyOnceTheFirstHasEnded)
     signInWithEmail();
     askBoth();
     links.confirmMerge();
-    drain();
-    ASSERT_TRUE(waitUntil([&] { return !links.mergeQuestion().isEmpty(); }));
-    EXPECT_EQ(links.linkSuccess, localized("merge_email_merged"));
+    ASSERT_TRUE(waitUntil([&] { return links.linkSuccess == localized("merge_email_merged"); }));
+    pass(1s);
+    EXPECT_EQ(links.mergeQuestion(), "") << "which would lie over the message";
+    links.linkSuccess.clear();
     EXPECT_EQ(links.mergeQuestion(), googleQuestion);
     links.dismissQuestion();
     links.confirmMerge();

@@ -234,7 +234,8 @@ bool AccountMergeModel::offersMerge(PendingMerge merge)
 
 QString AccountMergeModel::mergeQuestion() const
 {
-    if (questions_.isEmpty() || answered_)
+    // Whoever is about to close the message of another outcome must not answer this.
+    if (questions_.isEmpty() || answered_ || !linkSuccess.isEmpty() || !linkError.isEmpty())
         return {};
     const auto way = questions_.first().way;
     return way == SignInWay::apple ? localized("merge_apple_confirm_message")
