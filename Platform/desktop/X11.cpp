@@ -58,6 +58,8 @@ constexpr quint32 allWorkspaces = 0xFFFFFFFF;
 void X11::putOnAllWorkspaces(const QWindow &window)
 {
     set(window, "_NET_WM_DESKTOP", XCB_ATOM_CARDINAL, {allWorkspaces});
+    // Xfce goes by this alone.
+    set(window, "_NET_WM_STATE", XCB_ATOM_ATOM, {atom("_NET_WM_STATE_STICKY")}, XCB_PROP_MODE_APPEND);
 }
 
 void X11::colorFrame(const QWindow &window, bool dark)
