@@ -223,3 +223,8 @@ Task<KeychainStatus> DesktopKeychain::askToUnlock()
     silentUntil_ = fullUntil_ = 0s;
     co_return status;
 }
+
+Task<bool> DesktopKeychain::unlocksUnasked()
+{
+    return opensUnasked(QDBusConnection::sessionBus());
+}

@@ -14,6 +14,7 @@ protected:
     KeychainStatus saveSecret(const KeychainItem &item, const QByteArray &secret) override;
     KeychainStatus removeSecret(const KeychainItem &item) override;
     Task<KeychainStatus> askToUnlock() override;
+    Task<bool> unlocksUnasked() override;
 
 private:
     struct Exchange;

@@ -97,6 +97,12 @@ Task<KeychainStatus> Keychain::askAndTell()
     co_return co_await askToUnlock();
 }
 
+Task<> Keychain::openUnasked()
+{
+    if (co_await unlocksUnasked())
+        co_await unlock();
+}
+
 Task<> Keychain::openFor(KeychainItem item)
 {
     if (notesOn(item).has(heldKey(item)) && read(item).status == KeychainStatus::Unavailable)

@@ -57,6 +57,8 @@ public:
     Task<KeychainStatus> unlock();
     /// Call this before a secret is read. It unlocks only when we have put that secret there.
     Task<> openFor(KeychainItem item);
+    /// Unlocks only where the desktop asks nothing for that.
+    Task<> openUnasked();
     /// Whether such a question waits for its answer. It may stand behind our windows.
     Published<bool> isAsking;
     /// Names the window that the question belongs to, as the desktop knows it.
@@ -71,6 +73,7 @@ protected:
     virtual KeychainStatus saveSecret(const KeychainItem &item, const QByteArray &secret) = 0;
     virtual KeychainStatus removeSecret(const KeychainItem &item) = 0;
     virtual Task<KeychainStatus> askToUnlock() = 0;
+    virtual Task<bool> unlocksUnasked() { co_return false; }
 
 private:
     /// False when the item is still to be removed.

@@ -11,6 +11,8 @@ constexpr auto service = "org.freedesktop.secrets";
 constexpr auto root = "/org/freedesktop/secrets";
 constexpr auto serviceInterface = "org.freedesktop.Secret.Service";
 constexpr auto promptInterface = "org.freedesktop.Secret.Prompt";
+constexpr auto kdeModule = "/modules/kwalletd5";
+constexpr auto kdeInterface = "org.kde.KWallet";
 
 QDBusMessage messageTo(const QString &path, const QString &interface, const QString &method,
                        const QVariantList &arguments = {})
@@ -23,11 +25,21 @@ QDBusMessage messageTo(const QString &path, const QString &interface, const QStr
 /// The wallets of KDE's keyring; nothing where the keyring is another.
 Task<std::optional<QStringList>> kdeWallets(QDBusConnection bus)
 {
-    const auto reply = co_await answerTo(messageTo("/modules/kwalletd5", "org.kde.KWallet", "wallets"), bus);
+    const auto reply = co_await answerTo(messageTo(kdeModule, kdeInterface, "wallets"), bus);
     if (reply.type() != QDBusMessage::ReplyMessage)
         co_return std::nullopt;
     co_return reply.arguments().value(0).toStringList();
 }
+
+QDBusMessage messageToKDE(const QString &method, const QVariantList &arguments = {})
+{
+    auto message = QDBusMessage::createMethodCall("org.kde.kwalletd5", kdeModule, kdeInterface, method);
+    message.setArguments(arguments);
+    return message;
+}
+
+/// KDE's login opens the wallet of this name alone.
+constexpr auto kdeWallet = "kdewallet";
 
 QDBusMessage creationOf(const QString &name)
 {
@@ -44,8 +56,17 @@ QString objectIn(const QDBusMessage &reply, int place)
 
 Task<KeychainStatus> openKeyring(QDBusConnection bus, QString window)
 {
-    const auto known = co_await answerTo(messageTo(root, serviceInterface, "ReadAlias", {"default"}), bus);
-    if (QDBusError(known).type() == QDBusError::ServiceUnknown)
+    const auto search = messageTo(root, serviceInterface, "ReadAlias", {"default"});
+    const auto isMissing = [](const QDBusMessage &reply) {
+        return QDBusError(reply).type() == QDBusError::ServiceUnknown;
+    };
+    auto known = co_await answerTo(search, bus);
+    if (isMissing(known)) {
+        // An automatic login doesn't start KDE's keyring, and only a call by its own name does.
+        co_await answerTo(messageToKDE("isEnabled"), bus);
+        known = co_await answerTo(search, bus);
+    }
+    if (isMissing(known))
         co_return KeychainStatus::Missing;
     if (known.type() != QDBusMessage::ReplyMessage)
         co_return KeychainStatus::Unavailable;
@@ -58,8 +79,8 @@ Task<KeychainStatus> openKeyring(QDBusConnection bus, QString window)
         // A wallet that was made in this session is offered from the next login on.
         if (wallets && !wallets->isEmpty())
             co_return KeychainStatus::AfterLogin;
-        // KDE's login opens the wallet of this name alone. GNOME's question offers to open the other one from then on.
-        request = creationOf(wallets ? "kdewallet" : "Login");
+        // GNOME's question offers to open the one of this name from then on.
+        request = creationOf(wallets ? kdeWallet : "Login");
     }
     const auto reply = co_await answerTo(request, bus);
     if (reply.type() != QDBusMessage::ReplyMessage)
@@ -69,6 +90,14 @@ Task<KeychainStatus> openKeyring(QDBusConnection bus, QString window)
         co_return KeychainStatus::Done;
     KeyringQuestion prompt(bus, question);
     co_return co_await prompt.ask(window) ? KeychainStatus::Done : KeychainStatus::Unavailable;
+}
+
+Task<bool> opensUnasked(QDBusConnection bus)
+{
+    auto question = messageToKDE("isOpen", {kdeWallet});
+    question.setAutoStartService(false);
+    const auto reply = co_await answerTo(question, bus);
+    co_return reply.type() == QDBusMessage::ReplyMessage &&reply.arguments().value(0).toBool();
 }
 
 KeyringQuestion::KeyringQuestion(const QDBusConnection &bus, QString path)

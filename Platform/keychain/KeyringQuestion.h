@@ -11,6 +11,9 @@
 /// speaks to the secret service without libsecret, which can't name the window that the question belongs to, and waits
 /// for ever where a service answers otherwise than GNOME's.
 Task<KeychainStatus> openKeyring(QDBusConnection bus, QString window);
+/// Whether that would ask nothing. KDE's keyring counts as locked until a program has opened it, though the person may
+/// have given the password to another.
+Task<bool> opensUnasked(QDBusConnection bus);
 
 /// One question of the secret service. It is taken back with this object, as far as the service can do that.
 class KeyringQuestion : public QObject {

@@ -87,6 +87,28 @@ private:
     QString wanted_;
 };
 
+/// KDE's keyring, which serves programs only once somebody has called it by its own name.
+class SleepingWallet : public QDBusVirtualObject {
+public:
+    explicit SleepingWallet(EmptyBus &bus) : bus_(bus)
+    {
+        auto line = bus_.join();
+        line.registerVirtualObject("/modules/kwalletd5", this);
+        line.registerService("org.kde.kwalletd5");
+    }
+
+    QString introspect(const QString &) const override { return {}; }
+    bool handleMessage(const QDBusMessage &call, const QDBusConnection &line) override
+    {
+        service_.emplace(bus_.join(), "/kdewallet").isDeclined = false;
+        return line.send(call.createReply(true));
+    }
+
+private:
+    EmptyBus &bus_;
+    std::optional<SecretService> service_;
+};
+
 } // namespace
 
 TEST(KeychainTest, KeepsSecretsApartByServiceAccountAndGroup)
@@ -225,6 +247,14 @@ TEST(KeychainTest, TellsNoneFromALockedOne)
     EXPECT_EQ(await(openKeyring(bus.join(), {})), KeychainStatus::Missing);
     qputenv("DBUS_SESSION_BUS_ADDRESS", bus.address().toUtf8());
     EXPECT_TRUE(run([](Keychain &keychain) { EXPECT_EQ(keychain.read(token).status, KeychainStatus::Unavailable); }));
+}
+
+TEST(KeychainTest, WakesTheOneThatAnAutomaticLoginHasNotStarted)
+{
+    const TestWorld world;
+    EmptyBus bus;
+    const SleepingWallet wallet(bus);
+    EXPECT_EQ(await(openKeyring(bus.join(), {})), KeychainStatus::Done);
 }
 
 TEST(KeychainTest, OpensOrMakesWhatTheNextLoginOpensToo)

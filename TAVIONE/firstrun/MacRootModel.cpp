@@ -1,5 +1,7 @@
 #include "TAVIONE/firstrun/MacRootModel.h"
 
+#include "Platform/desktop/Desktop.h"
+#include "Platform/keychain/Keychain.h"
 #include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/account/IdentityProviders.h"
 #include "TAVICore/credentials/KeychainHelper.h"
@@ -23,6 +25,18 @@ MacRootModel::MacRootModel()
 {
     AuthAdapter::shared();
     doorsWanted_ = observe<ShowSignInDoors>([this] { show(Doors); });
+    // A keyring that was locked may be open by now, and show a session to which this window gives way.
+    const auto returned = [this](bool isActive) {
+        if (isActive)
+            tasks_.start(readKeyring());
+    };
+    return_ = Desktop::shared().isActive.observe(returned, Published<bool>::SkipFirst);
+}
+
+Task<> MacRootModel::readKeyring()
+{
+    co_await Keychain::shared().openUnasked();
+    FirstRunCoordinator::wayIn();
 }
 
 bool MacRootModel::showSkip() const

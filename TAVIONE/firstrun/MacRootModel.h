@@ -42,6 +42,7 @@ Q_SIGNALS:
     void changed();
 
 private:
+    static Task<> readKeyring();
     void beginAttempt();
     void show(Face face);
 
@@ -51,5 +52,6 @@ private:
     Timer escape_, limit_;
     Task<> attempt_;
     Observation doorsWanted_;
+    Observation return_;
     TaskOwner tasks_;
 };

@@ -96,6 +96,18 @@ TEST_F(DueWindow, ALockedKeyringLeadsToTheDoorsUntilItHasOpened)
     EXPECT_TRUE(isSignedIn() && VPNWidgetSnapshot::exists());
 }
 
+TEST_F(DueWindow, TheDoorsGiveWayToThePersonWhoReturnsWithAnOpenKeyring)
+{
+    lockTheKeyring();
+    launchAndOpen();
+    expectTheDoors();
+    world.desktop.isActive = false;
+    world.keychain.locked = false;
+    world.desktop.isActive = true;
+    pass(1s);
+    EXPECT_TRUE(isSignedIn() && windows.window(Main) && !windows.window(Auth));
+}
+
 TEST_F(DueWindow, AServiceOutOfReachLeadsToTheSetupAndSkippingThatToTheDoors)
 {
     launchAndOpen();
