@@ -1,5 +1,7 @@
 #include "Platform/desktop/SystemDesktop.h"
 
+#include "Platform/desktop/AnnouncedStart.h"
+
 #include <QClipboard>
 #include <QDBusConnection>
 #include <QDBusMessage>
@@ -66,5 +68,9 @@ void SystemDesktop::copy(const QString &text)
 
 bool SystemDesktop::openChecked(const QUrl &url)
 {
+    // Our own links open no window, and the desktop would wait for one.
+    std::optional<AnnouncedStart> start;
+    if (!ownSchemes.contains(url.scheme()))
+        start.emplace();
     return QDesktopServices::openUrl(url);
 }

@@ -1,5 +1,6 @@
 #include "Platform/notifications/BusNotifications.h"
 
+#include "Platform/desktop/AnnouncedStart.h"
 #include "Platform/desktop/GnomeSetting.h"
 #include "Platform/files/Files.h"
 #include "Platform/process/Program.h"
@@ -82,6 +83,7 @@ bool BusNotifications::canOpenSettings() const
 
 void BusNotifications::openSettings()
 {
+    const AnnouncedStart start;
     QProcess::startDetached(settingsProgram(), {"notifications"});
 }
 

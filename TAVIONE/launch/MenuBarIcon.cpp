@@ -1,5 +1,6 @@
 #include "TAVIONE/launch/MenuBarIcon.h"
 
+#include "Platform/desktop/AnnouncedStart.h"
 #include "Platform/texts/Texts.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
@@ -20,6 +21,10 @@ MenuBarIcon::MenuBarIcon()
         if (now - std::exchange(clickedAt_, now) > pause)
             FirstRunCoordinator::shared().togglePanel(icon_.geometry());
     });
+    // We hear of a click before the desktop has announced its start to the X server.
+    const auto endStart = [this] { startEnd_ = Clock::shared().after(0.5s, AnnouncedStart::endOurs); };
+    QObject::connect(&icon_, &QSystemTrayIcon::activated, &icon_, endStart);
+    QObject::connect(&menu_, &QMenu::triggered, &icon_, endStart);
     language_ = Texts::shared().language.observe([this](const QString &) { fillMenu(); });
     icon_.setContextMenu(&menu_);
     icon_.setToolTip(localized("app_name"));

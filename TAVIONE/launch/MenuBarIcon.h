@@ -30,4 +30,5 @@ private:
     Observation language_;
     Timer idle_;
     Seconds clickedAt_{};
+    Timer startEnd_;
 };

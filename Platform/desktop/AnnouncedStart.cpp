@@ -1,0 +1,81 @@
+#include "Platform/desktop/AnnouncedStart.h"
+
+#define SN_API_NOT_YET_FROZEN
+#include <libsn/sn.h>
+
+namespace {
+
+template <class T> using Owned = std::unique_ptr<T, void (*)(T *)>;
+
+constexpr auto tokenVariable = "XDG_ACTIVATION_TOKEN";
+/// Where programs on X11 look for it.
+constexpr auto idVariable = "DESKTOP_STARTUP_ID";
+
+bool isGnome()
+{
+    return qEnvironmentVariable("XDG_CURRENT_DESKTOP").split(':').contains("GNOME");
+}
+
+/// A connection of its own to the X server, on which nobody else waits for events.
+struct Server {
+    int screen = 0;
+    const Owned<xcb_connection_t> connection{xcb_connect(nullptr, &screen), xcb_disconnect};
+    const Owned<SnDisplay> display{isThere() ? sn_xcb_display_new(connection.get(), nullptr, nullptr) : nullptr,
+                                   sn_display_unref};
+
+    bool isThere() const { return !xcb_connection_has_error(connection.get()); }
+};
+
+/// The server's present time, which only events tell.
+xcb_timestamp_t timeOf(xcb_connection_t *server)
+{
+    const auto window = xcb_generate_id(server);
+    const auto root = xcb_setup_roots_iterator(xcb_get_setup(server)).data->root;
+    const quint32 changes = XCB_EVENT_MASK_PROPERTY_CHANGE;
+    xcb_create_window(server, 0, window, root, 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, 0, XCB_CW_EVENT_MASK,
+                      &changes);
+    xcb_change_property(server, XCB_PROP_MODE_REPLACE, window, XCB_ATOM_WM_NAME, XCB_ATOM_STRING, 8, 0, nullptr);
+    xcb_flush(server);
+    const std::unique_ptr<xcb_generic_event_t, decltype(&free)> event(xcb_wait_for_event(server), free);
+    return event ? reinterpret_cast<xcb_property_notify_event_t *>(event.get())->time : XCB_CURRENT_TIME;
+}
+
+} // namespace
+
+AnnouncedStart::AnnouncedStart()
+{
+    if (!isGnome() || !qEnvironmentVariableIsSet("WAYLAND_DISPLAY"))
+        return;
+    const Server server;
+    if (!server.isThere())
+        return;
+    const Owned<SnLauncherContext> start(sn_launcher_context_new(server.display.get(), server.screen),
+                                         sn_launcher_context_unref);
+    sn_launcher_context_initiate(start.get(), qUtf8Printable(QCoreApplication::applicationName()), "program",
+                                 timeOf(server.connection.get()));
+    for (const auto *variable : {tokenVariable, idVariable})
+        qputenv(variable, sn_launcher_context_get_startup_id(start.get()));
+    xcb_flush(server.connection.get());
+}
+
+AnnouncedStart::~AnnouncedStart()
+{
+    qunsetenv(tokenVariable);
+    qunsetenv(idVariable);
+}
+
+void AnnouncedStart::endOurs()
+{
+    const auto token = qgetenv(tokenVariable);
+    if (token.isEmpty() || !isGnome())
+        return;
+    const Server server;
+    // Without it, Qt uses the token itself.
+    if (!server.isThere())
+        return;
+    const Owned<SnLauncheeContext> start(
+        sn_launchee_context_new(server.display.get(), server.screen, token.constData()), sn_launchee_context_unref);
+    sn_launchee_context_complete(start.get());
+    xcb_flush(server.connection.get());
+    qunsetenv(tokenVariable);
+}
