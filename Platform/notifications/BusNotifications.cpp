@@ -26,6 +26,16 @@ static bool isSwitchedOffInGnome()
     return enable.exists() && !g_settings_get_boolean(enable.open().get(), enable.key);
 }
 
+/// Plasma has such a switch too, in a group within a group, which QSettings can't read.
+static bool isSwitchedOffInPlasma()
+{
+    const auto entry = QRegularExpression::escape(Program::shared().brandIdentifier);
+    const QRegularExpression off("^\\[Applications\\]\\[" + entry + "\\]$[^[]*^ShowPopups=false$",
+                                 QRegularExpression::MultilineOption);
+    const auto folder = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation);
+    return off.match(QString::fromUtf8(Files::read(folder + "/plasmanotifyrc").value_or(QByteArray()))).hasMatch();
+}
+
 static QString settingsProgram()
 {
     return QStandardPaths::findExecutable("gnome-control-center");
@@ -41,10 +51,31 @@ static QString icon()
     return file;
 }
 
+static QVariantList contentOf(const Notification &notification, uint number, QVariantMap hints)
+{
+    hints["desktop-entry"] = Program::shared().brandIdentifier;
+    const QStringList actions{"default", notification.action};
+    const int usualDuration = -1;
+    return {QCoreApplication::applicationName(),
+            number,
+            icon(),
+            notification.title,
+            notification.body,
+            actions,
+            hints,
+            usualDuration};
+}
+
 BusNotifications::BusNotifications(const QDBusConnection &bus) : bus_(bus)
 {
     bus_.connect(service, path, service, "ActionInvoked", this, SLOT(noteClick(uint)));
     bus_.connect(service, path, service, "NotificationClosed", this, SLOT(noteEnd(uint)));
+}
+
+BusNotifications::~BusNotifications()
+{
+    if (const auto calming = takeCalming())
+        bus_.call(*calming, QDBus::Block, 1000);
 }
 
 Task<QDBusMessage> BusNotifications::call(Seconds limit, QString method, QVariantList arguments)
@@ -73,7 +104,9 @@ Task<bool> BusNotifications::requestPermission()
     if (Clock::shared().uptime() < silentUntil_)
         throw std::runtime_error("the notification service is silent");
     const auto server = co_await call(permissionLimit, "GetServerInformation");
-    co_return server.arguments().value(0).toString() != "gnome-shell" || !isSwitchedOffInGnome();
+    const auto product = server.arguments().value(0).toString();
+    co_return !(product == "gnome-shell" && isSwitchedOffInGnome())
+        && !(product == "Plasma" && isSwitchedOffInPlasma());
 }
 
 bool BusNotifications::canOpenSettings() const
@@ -124,22 +157,45 @@ Task<> BusNotifications::showNow(Notification notification)
     if ((co_await capabilities()).contains("body-markup"))
         notification.body = notification.body.toHtmlEscaped();
 
-    // What a click does. The name shows only on desktops that make a button of it.
-    const QStringList actions{"default", QCoreApplication::applicationName()};
-    const auto launcher = Program::shared().brandIdentifier;
-    const QVariantMap hints{{"desktop-entry", launcher}, {"sound-name", "message-new-instant"}};
-    const int usualDuration = -1;
-    const auto shown = co_await call(answerLimit, "Notify",
-                                     {QCoreApplication::applicationName(), numbers_.value(notification.id), icon(),
-                                      notification.title, notification.body, actions, hints, usualDuration});
+    QVariantMap hints{{"sound-name", "message-new-instant"}};
+    if (notification.isUrgent)
+        hints["urgency"] = QVariant::fromValue<uchar>(2);
+    const auto shown =
+        co_await call(answerLimit, "Notify", contentOf(notification, numbers_.value(notification.id), hints));
     numbers_[notification.id] = shown.arguments().value(0).toUInt();
+    if (notification.isUrgent) {
+        urgent_ = notification;
+        calming_ = Clock::shared().after(30s, [this] { queue_.add(calmNow()); });
+    }
+}
+
+/// An urgent one stands until it is clicked, and some desktops hold all others back meanwhile. So it becomes an
+/// ordinary one if it is still there.
+std::optional<QDBusMessage> BusNotifications::takeCalming()
+{
+    const auto notification = std::exchange(urgent_, {});
+    if (!notification || !numbers_.contains(notification->id))
+        return {};
+    // Only who has given the number knows it.
+    auto message = QDBusMessage::createMethodCall(numberedBy_, path, service, "Notify");
+    message.setArguments(contentOf(*notification, numbers_[notification->id], {{"suppress-sound", true}}));
+    return message;
+}
+
+Task<> BusNotifications::calmNow()
+{
+    if (const auto calming = takeCalming())
+        co_await answerTo(*calming, bus_, answerLimit);
 }
 
 void BusNotifications::noteClick(uint number)
 {
     // All programs hear of all clicks.
-    if (!numbers_.key(number).isNull())
-        post(NotificationClicked());
+    if (numbers_.key(number).isNull())
+        return;
+    // It goes with the click, and the program may end before it hears of that.
+    noteEnd(number);
+    post(NotificationClicked());
 }
 
 /// One that has left the screen can't be changed there any more: the next is a new one.

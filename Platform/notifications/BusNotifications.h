@@ -12,6 +12,7 @@ class BusNotifications : public QObject, public Notifications {
     Q_OBJECT
 public:
     explicit BusNotifications(const QDBusConnection &bus = QDBusConnection::sessionBus());
+    ~BusNotifications() override;
 
     Task<NotificationPermission> permission() override;
     Task<bool> requestPermission() override;
@@ -27,6 +28,8 @@ private Q_SLOTS:
 private:
     Task<> showNow(Notification notification);
     Task<> withdrawNow(QString id);
+    Task<> calmNow();
+    std::optional<QDBusMessage> takeCalming();
     Task<QStringList> capabilities();
     Task<QDBusMessage> call(Seconds limit, QString method, QVariantList arguments = {});
 
@@ -35,6 +38,9 @@ private:
     /// numbers anew.
     QHash<QString, uint> numbers_;
     QString numberedBy_;
+    /// The urgent one that was shown last, until it is an ordinary one.
+    std::optional<Notification> urgent_;
+    Timer calming_;
     /// In uptime.
     Seconds silentUntil_{};
     /// A notification can only replace one whose number has come back.

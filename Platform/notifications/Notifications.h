@@ -9,12 +9,16 @@ inline bool isGranted(NotificationPermission permission)
     return permission == NotificationPermission::authorized || permission == NotificationPermission::provisional;
 }
 
-/// Both texts are plain.
+/// All texts are plain.
 struct Notification {
     /// A later one with the same id takes its place.
     QString id;
     QString title;
     QString body;
+    /// The name of what a click does, for desktops that make a button of it.
+    QString action;
+    /// Shows over a full screen too.
+    bool isUrgent = false;
 
     bool operator==(const Notification &) const = default;
 };

@@ -23,7 +23,7 @@ public:
     }
     ~Service() override { bus_.unregisterService(name); }
 
-    /// "title: body", by number.
+    /// "title: body", by number; "!" follows where it is urgent.
     QMap<uint, QString> onScreen;
     std::atomic<bool> hangs = false;
 
@@ -54,7 +54,9 @@ public:
         // Plasma changes one that has left the screen only in its history.
         if (replaces && !onScreen.contains(replaces))
             return bus.send(call.createReply(number));
-        onScreen[number] = call.arguments()[3].toString() + ": " + call.arguments()[4].toString();
+        const bool isUrgent = qdbus_cast<QVariantMap>(call.arguments()[6])["urgency"] == 2;
+        onScreen[number] =
+            call.arguments()[3].toString() + ": " + call.arguments()[4].toString() + (isUrgent ? "!" : "");
         return bus.send(call.createReply(number));
     }
 
@@ -117,6 +119,29 @@ TEST(NotificationsTest, OneThatHasExpiredComesAnewAndAClickOpensTheProgram)
     EXPECT_EQ(clicks, 1) << "the other is another program's";
 }
 
+TEST(NotificationsTest, AnUrgentOneBecomesOrdinaryInTimeAndWithTheProgram)
+{
+    TestWorld world;
+    EmptyBus bus;
+    Service service(bus.join(), {"body"});
+    std::optional<BusNotifications> notifications(std::in_place, bus.join());
+    const auto show = [&] {
+        await(notifications->show({.id = "off", .title = "VPN is off", .body = "now", .isUrgent = true}));
+    };
+    const auto becomes = [&](const QStringList &expected) {
+        return waitUntil([&] { return service.onScreen.values() == expected; });
+    };
+    show();
+    EXPECT_EQ(service.onScreen.values(), QStringList{"VPN is off: now!"});
+    world.advance(30s);
+    EXPECT_TRUE(becomes({"VPN is off: now"}));
+
+    show();
+    EXPECT_EQ(service.onScreen.values(), QStringList{"VPN is off: now!"});
+    notifications.reset();
+    EXPECT_TRUE(becomes({"VPN is off: now"}));
+}
+
 TEST(NotificationsTest, WithoutAServiceNothingIsDenied)
 {
     const TestWorld world;
@@ -168,6 +193,25 @@ TEST(NotificationsTest, GnomesSwitchCountsWhereGnomeShowsThem)
     g_settings_set_boolean(enable.open().get(), enable.key, false);
     EXPECT_EQ(permissionUnder("gnome-shell"), NotificationPermission::denied);
     EXPECT_EQ(permissionUnder("other"), NotificationPermission::authorized);
+}
+
+TEST(NotificationsTest, PlasmasSwitchCountsWherePlasmaShowsThem)
+{
+    const TestWorld world;
+    const QTemporaryDir folder;
+    const auto restore = qScopeGuard([old = qgetenv("XDG_CONFIG_HOME")] { qputenv("XDG_CONFIG_HOME", old); });
+    qputenv("XDG_CONFIG_HOME", folder.path().toUtf8());
+    Program::shared().brandIdentifier = "org.example.vpn";
+    EmptyBus bus;
+    BusNotifications notifications(bus.join());
+    const Service service(bus.join(), {}, "Plasma");
+    const auto permissionWith = [&](const QByteArray &settings) {
+        Files::replace(folder.filePath("plasmanotifyrc"), settings);
+        return await(notifications.permission());
+    };
+    const QByteArray ours = "[Applications][org.example.vpn]\nSeen=true\n", off = "ShowPopups=false\n";
+    EXPECT_EQ(permissionWith(ours + off), NotificationPermission::denied);
+    EXPECT_EQ(permissionWith(ours + "\n[Applications][other]\n" + off), NotificationPermission::authorized);
 }
 
 TEST(NotificationsTest, TheSettingsOpenWhereTheirProgramIsInstalled)

@@ -43,8 +43,11 @@ Task<> FailureNotice::show()
     QDBusConnection::sessionBus().connect({}, "/org/freedesktop/DBus/Local", "org.freedesktop.DBus.Local",
                                           "Disconnected", qApp, SLOT(quit()));
     const auto id = "vpn_connect_failed";
-    co_await Notifications::shared().show(
-        {id, localized("bg_reconnect_failed_title"), localized("bg_reconnect_failed_body")});
+    co_await Notifications::shared().show({.id = id,
+                                           .title = localized("bg_reconnect_failed_title"),
+                                           .body = localized("bg_reconnect_failed_body"),
+                                           .action = localized("widget_open_application"),
+                                           .isUrgent = true});
     if (co_await isUntrue)
         co_await Notifications::shared().withdraw(id);
 }

@@ -8,8 +8,9 @@
 static constexpr auto offId = "vpn_bg_reconnect_failed";
 static constexpr auto restrictedId = "vpn_network_restricted";
 
-static void notify(const Notification &notification)
+static void notify(Notification notification)
 {
+    notification.action = localized("widget_open_application");
     NotificationManager::shared().save({.title = notification.title, .body = notification.body});
     start([notification]() -> Task<> {
         try {
@@ -20,6 +21,11 @@ static void notify(const Notification &notification)
     });
 }
 
+static void notifyOff(const QString &reason)
+{
+    notify({.id = offId, .title = localized("bg_reconnect_failed_title"), .body = reason, .isUrgent = true});
+}
+
 void VPNEventNotifier::notifyRestrictedNetwork()
 {
     notify({restrictedId, localized("problem_connection_title"), localized("problem_connection_tip1")});
@@ -27,12 +33,12 @@ void VPNEventNotifier::notifyRestrictedNetwork()
 
 void VPNEventNotifier::notifyBackgroundReconnectFailed()
 {
-    notify({offId, localized("bg_reconnect_failed_title"), localized("bg_reconnect_failed_body")});
+    notifyOff(localized("bg_reconnect_failed_body"));
 }
 
 void VPNEventNotifier::notifyConnectionLost()
 {
-    notify({offId, localized("bg_reconnect_failed_title"), localized("vpn_notice_lost_body")});
+    notifyOff(localized("vpn_notice_lost_body"));
 }
 
 void VPNEventNotifier::notifyChoiceMissed(const QString &text)
