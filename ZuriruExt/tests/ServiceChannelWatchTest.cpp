@@ -48,13 +48,13 @@ TEST_F(ServiceChannelWatchTest, TheChannelFetchesThePersonsConfigurationAndHands
     world.advance(79s);
     EXPECT_EQ(lines, QStringList());
     world.advance(1s);
-    EXPECT_EQ(reports(1), QStringList{"service-channel selffetch ok k3 session"});
+    EXPECT_EQ(reports(1), QStringList{"service-channel selffetch ok k1 session"});
 
     world.advance(220s);
     EXPECT_EQ(cancels, 0);
     world.advance(20s);
     EXPECT_EQ(reports(2),
-              (QStringList{"layer-fire watchdog swap 320", "service-channel closed bundle_deadline 320 k3 session"}));
+              (QStringList{"layer-fire watchdog swap 320", "service-channel closed bundle_deadline 320 k1 session"}));
     EXPECT_EQ(appGroupZuriruConfig(), assigned);
     world.advance(1h);
     EXPECT_EQ(cancels, 1);
@@ -74,8 +74,8 @@ TEST_F(ServiceChannelWatchTest, AChannelThatFetchedNothingIsCut)
     world.advance(240s);
     EXPECT_EQ(lines.filter("fetching through").size(), 1);
     EXPECT_EQ(reports(2),
-              (QStringList{"layer-fire watchdog refuse 320 k3 session",
-                           "service-channel closed no_personal_config 320 k3 session"}));
+              (QStringList{"layer-fire watchdog refuse 320 k1 session",
+                           "service-channel closed no_personal_config 320 k1 session"}));
     EXPECT_EQ(cancels, 1);
     EXPECT_FALSE(isServiceChannelUp());
 }
@@ -116,6 +116,6 @@ TEST_F(ServiceChannelWatchTest, ReportsGoThroughTheTunnelWhileItIsTheChannel)
     settle();
     TunnelConfigFile::write(channel);
     postVPNTransition({.event = "inside"});
-    EXPECT_EQ(reports(1), QStringList{"inside k3"});
+    EXPECT_EQ(reports(1), QStringList{"inside k1"});
     EXPECT_EQ(service.arrivals, 1);
 }
