@@ -1,6 +1,7 @@
 #include "Platform/desktop/DesktopWindow.h"
 
 #include "Platform/defaults/Defaults.h"
+#include "Platform/desktop/ScreenScale.h"
 #include "Platform/desktop/X11.h"
 
 #include <QCloseEvent>
@@ -17,6 +18,10 @@ DesktopWindow::DesktopWindow(QQmlEngine &engine, const WindowForm &form) : QQuic
     setFlags(flags);
     setResizeMode(form.size.isEmpty() ? SizeViewToRootObject : SizeRootObjectToView);
     connect(this, &QQuickWindow::colorChanged, this, &DesktopWindow::colorFrame);
+    whenScaleChanges(*this, [this] {
+        isScaleNew_ = true;
+        settleSize();
+    });
 }
 
 DesktopWindow::~DesktopWindow()
@@ -52,12 +57,6 @@ void DesktopWindow::colorFrame()
 
 void DesktopWindow::takePlace()
 {
-    if (!form_.size.isEmpty())
-        resize(form_.size);
-    setMinimumSize(form_.resizable ? form_.minimumSize : size());
-    if (!form_.resizable)
-        setMaximumSize(size());
-
     const auto kept = Defaults::standard().get<QVariantList>(form_.frameName).value_or(QVariantList());
     const QRect frame =
         kept.size() == 4 ? QRect(kept[0].toInt(), kept[1].toInt(), kept[2].toInt(), kept[3].toInt()) : QRect();
@@ -69,11 +68,39 @@ void DesktopWindow::takePlace()
     // The screen it stood on may be gone.
     if (overlap(last) > 0) {
         setScreen(last);
-        setGeometry(frame);
+        size_ = frame.size();
+        setPosition(frame.topLeft());
     } else {
-        setGeometry(QRect(screen()->availableGeometry().center() - QRect({}, size()).center(), size()));
+        size_ = form_.size.isEmpty() ? size() : form_.size;
+        setPosition(screen()->availableGeometry().center() - QRect({}, size_).center());
     }
+    takeSize();
+}
+
+void DesktopWindow::takeSize()
+{
+    setMinimumSize(form_.resizable ? form_.minimumSize : size_);
+    if (!form_.resizable)
+        setMaximumSize(size_);
+    resize(size_);
     stayInside();
+}
+
+void DesktopWindow::resizeEvent(QResizeEvent *event)
+{
+    QQuickView::resizeEvent(event);
+    // Some desktops tell only later why: that the window is maximised, or has followed the screen's scale.
+    atRest_ = Clock::shared().after(3s, [this] { settleSize(); });
+}
+
+void DesktopWindow::settleSize()
+{
+    if (!handle() || windowStates() != Qt::WindowNoState)
+        return;
+    if (std::exchange(isScaleNew_, false))
+        takeSize();
+    else if (size() != givenSize_)
+        size_ = givenSize_ = size();
 }
 
 /// The window moved into the room, and made smaller only if that isn't enough.
@@ -97,6 +124,7 @@ void DesktopWindow::stayInside()
         setMaximumSize(place.size());
     if (place != geometry())
         setGeometry(place);
+    givenSize_ = place.size();
 }
 
 void DesktopWindow::exposeEvent(QExposeEvent *event)
@@ -107,10 +135,12 @@ void DesktopWindow::exposeEvent(QExposeEvent *event)
     QQuickView::exposeEvent(event);
 }
 
-void DesktopWindow::rememberFrame() const
+void DesktopWindow::rememberFrame()
 {
-    if (!form_.frameName.isEmpty() && handle() && !(windowStates() & Qt::WindowMaximized))
-        Defaults::standard().set(form_.frameName, QVariantList{x(), y(), width(), height()});
+    if (form_.frameName.isEmpty() || !handle() || windowStates() & Qt::WindowMaximized)
+        return;
+    settleSize();
+    Defaults::standard().set(form_.frameName, QVariantList{x(), y(), size_.width(), size_.height()});
 }
 
 void DesktopWindow::keyPressEvent(QKeyEvent *event)

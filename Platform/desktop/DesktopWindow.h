@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Platform/time/Clock.h"
+
 #include <QQuickView>
 
 /// How a window looks from outside.
@@ -37,14 +39,24 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
     void exposeEvent(QExposeEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
 
 private:
     void takePlace();
+    void takeSize();
+    void settleSize();
     void colorFrame();
     void stayInside();
-    void rememberFrame() const;
+    void rememberFrame();
 
     WindowForm form_;
+    /// The person's, or else the window's own.
+    QSize size_;
+    /// How much of it the screen has had room for. Any other is the person's.
+    QSize givenSize_;
+    /// The scale has changed since the window took its size.
+    bool isScaleNew_ = false;
+    Timer atRest_;
     /// As it was when the window was last exposed.
     std::optional<QMargins> frame_;
 };

@@ -1,5 +1,6 @@
 #include "Platform/desktop/PanelWindow.h"
 
+#include "Platform/desktop/ScreenScale.h"
 #include "Platform/desktop/X11.h"
 
 #include <QCursor>
@@ -8,11 +9,18 @@
 #include <QQuickItem>
 #include <QScreen>
 
-PanelWindow::PanelWindow(QQmlEngine &engine) : QQuickView(&engine, nullptr)
+PanelWindow::PanelWindow(QQmlEngine &engine, QSize size) : QQuickView(&engine, nullptr), size_(size)
 {
+    takeSize();
     // No tool window: some desktops open those where the program's other windows are.
     setFlags(Qt::Window | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint);
     connect(qApp, &QGuiApplication::focusWindowChanged, this, &PanelWindow::focusMoved);
+    whenScaleChanges(*this, [this] {
+        // Qt takes as many pixels as the new scale needs only once it has drawn the window at another size.
+        if (handle())
+            grabWindow();
+        takeSize();
+    });
 }
 
 /// Whether windows can be partly transparent.
@@ -80,12 +88,17 @@ void PanelWindow::setInset(int inset)
         return;
     // A window gets its transparency only when it is made.
     destroy();
-    resize(size() + 2 * QSize(inset - inset_, inset - inset_));
     inset_ = inset;
+    takeSize();
     Q_EMIT insetChanged();
     auto pixels = requestedFormat();
     pixels.setAlphaBufferSize(inset ? 8 : 0);
     setFormat(pixels);
+}
+
+void PanelWindow::takeSize()
+{
+    resize(size_ + 2 * QSize(inset_, inset_));
 }
 
 void PanelWindow::keyPressEvent(QKeyEvent *event)

@@ -12,7 +12,8 @@ class PanelWindow : public QQuickView {
     Q_PROPERTY(int inset MEMBER inset_ NOTIFY insetChanged)
 
 public:
-    explicit PanelWindow(QQmlEngine &engine);
+    /// `size` is that of its content.
+    PanelWindow(QQmlEngine &engine, QSize size);
 
     /// Opens or closes the panel. Many desktops don't tell where the icon stands.
     void toggle(const QRect &icon);
@@ -30,7 +31,9 @@ protected:
 private:
     void focusMoved(const QWindow *window);
     void setInset(int inset);
+    void takeSize();
 
+    const QSize size_;
     int inset_ = 0;
     bool hadFocus_ = false;
     /// The sheet that had the keyboard last, unless the panel itself had it.

@@ -1,3 +1,4 @@
+#include "Platform/defaults/Defaults.h"
 #include "Platform/desktop/DesktopWindow.h"
 #include "Platform/desktop/LoginItem.h"
 #include "Platform/desktop/PanelWindow.h"
@@ -225,11 +226,15 @@ TEST(DesktopWindow, FitsASmallScreenWithItsFrame)
     const QRect free = QGuiApplication::primaryScreen()->availableGeometry();
     for (const bool resizable : {true, false}) {
         const QSize tooHigh(400, free.height() + 100);
-        DesktopWindow window(engine, {.size = tooHigh, .minimumSize = tooHigh, .resizable = resizable});
+        DesktopWindow window(engine,
+                             {.size = tooHigh, .minimumSize = tooHigh, .resizable = resizable, .frameName = "Frame"});
         window.present();
         EXPECT_TRUE(waitUntil([&] { return window.isExposed() && free.contains(window.frameGeometry()); }));
         EXPECT_EQ(window.width(), 400);
         EXPECT_LE(window.height(), free.height() - 40) << "there is no room for a frame";
+        window.close();
+        const auto kept = Defaults::standard().get("Frame", QVariantList());
+        EXPECT_EQ(kept.value(3), tooHigh.height()) << "a larger screen has room for it";
     }
 }
 
@@ -274,8 +279,7 @@ TEST(PanelWindow, TakesTheCornerWhereThePointerIsUnknown)
     for (const bool isWayland : {false, true}) {
         if (isWayland)
             qputenv("WAYLAND_DISPLAY", "wayland-0");
-        PanelWindow panel(engine);
-        panel.resize(200, 300);
+        PanelWindow panel(engine, {200, 300});
         panel.toggle({});
         const QPoint anchor = isWayland ? free.topRight() : QCursor::pos();
         EXPECT_EQ(panel.geometry(), PanelWindow::place({200, 300}, anchor, free));
@@ -287,8 +291,7 @@ TEST(PanelWindow, ClosesWithTheFocusAndStaysClosedForThatClick)
 {
     TestWorld world;
     QQmlEngine engine;
-    PanelWindow panel(engine);
-    panel.resize(320, 480);
+    PanelWindow panel(engine, {320, 480});
     QQuickItem button(panel.contentItem());
     button.setFocus(true);
     panel.toggle({});

@@ -2,6 +2,7 @@
 
 #include "Platform/defaults/Defaults.h"
 #include "Platform/desktop/PanelWindow.h"
+#include "Platform/desktop/ScreenScale.h"
 #include "Platform/desktop/X11.h"
 #include "Platform/texts/Texts.h"
 #include "Platform/values/Messages.h"
@@ -55,6 +56,7 @@ WidgetWindow::WidgetWindow(QQmlEngine &engine) : QQuickView(&engine, nullptr)
     // At a login the screens may come after the widget.
     connect(qApp, &QGuiApplication::screenAdded, this, &WidgetWindow::takePlace, Qt::QueuedConnection);
     connect(qApp, &QGuiApplication::screenRemoved, this, &WidgetWindow::takePlace, Qt::QueuedConnection);
+    whenScaleChanges(*this, [this] { takePlace(); });
 }
 
 void WidgetWindow::setFamily(Family family)

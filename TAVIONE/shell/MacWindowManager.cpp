@@ -152,9 +152,8 @@ void MacWindowManager::openSettings(const QString &tab)
 PanelWindow &MacWindowManager::panel()
 {
     if (!panel_) {
-        panel_ = std::make_unique<PanelWindow>(Interface::shared());
+        panel_ = std::make_unique<PanelWindow>(Interface::shared(), QSize(320, 480));
         panel_->setTitle(localized("app_name"));
-        panel_->resize(320, 480);
         connect(panel_.get(), &QWindow::visibleChanged, this,
                 [this](bool isVisible) { Q_EMIT isVisible ? panelOpened() : panelClosed(); });
         showPage(*panel_, "MenuBarPopoverView", {"notices", "feedback", "version"}, {{"inPanel", true}});
