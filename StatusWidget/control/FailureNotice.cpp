@@ -1,7 +1,6 @@
 #include "StatusWidget/control/FailureNotice.h"
 
 #include "Platform/notifications/Notifications.h"
-#include "Platform/process/Program.h"
 #include "Platform/tasks/Promise.h"
 #include "Platform/texts/Texts.h"
 #include "Platform/time/Clock.h"
@@ -31,7 +30,7 @@ Task<> FailureNotice::show()
     constexpr auto lifetime = 1h;
     Texts::shared().language = widgetLanguageCode();
     // Some desktops show it.
-    QCoreApplication::setApplicationName(Program::shared().name);
+    QCoreApplication::setApplicationName(localized("app_name"));
     const Promise<bool> isUntrue;
     const auto tunnels = VPNClient::shared().observeStatus([isUntrue](const QString &, TunnelStatus status) {
         if (isActive(status))
