@@ -36,11 +36,6 @@ static bool isSwitchedOffInPlasma()
     return off.match(QString::fromUtf8(Files::read(folder + "/plasmanotifyrc").value_or(QByteArray()))).hasMatch();
 }
 
-static QString settingsProgram()
-{
-    return QStandardPaths::findExecutable("gnome-control-center");
-}
-
 /// No desktop knows the icon's name beside the VPN service of a trial, and gets the icon itself.
 static QString icon()
 {
@@ -111,13 +106,15 @@ Task<bool> BusNotifications::requestPermission()
 
 bool BusNotifications::canOpenSettings() const
 {
-    return !settingsProgram().isEmpty();
+    return !QStandardPaths::findExecutable("gnome-control-center").isEmpty();
 }
 
 void BusNotifications::openSettings()
 {
     const AnnouncedStart start;
-    QProcess::startDetached(settingsProgram(), {"notifications"});
+    // The settings' own program would pass on the page to one that runs already, but not the start.
+    QProcess::startDetached("gapplication",
+                            {"action", "org.gnome.Settings", "launch-panel", "('notifications', @av [])"});
 }
 
 Task<> BusNotifications::show(Notification notification)

@@ -223,10 +223,13 @@ TEST(NotificationsTest, TheSettingsOpenWhereTheirProgramIsInstalled)
     BusNotifications notifications(QDBusConnection("none"));
     EXPECT_FALSE(notifications.canOpenSettings());
 
-    const auto program = folder.filePath("gnome-control-center");
-    Files::replace(program, "#!/bin/sh\necho \"$@\" > \"$0.asked\"\n");
-    QFile::setPermissions(program, QFile::ReadOwner | QFile::ExeOwner);
+    const auto caller = folder.filePath("gapplication");
+    for (const auto &program : {folder.filePath("gnome-control-center"), caller}) {
+        Files::replace(program, "#!/bin/sh\necho \"$2 $4\" > \"$0.asked\"\n");
+        QFile::setPermissions(program, QFile::ReadOwner | QFile::ExeOwner);
+    }
     EXPECT_TRUE(notifications.canOpenSettings());
     notifications.openSettings();
-    EXPECT_TRUE(waitUntil([&] { return Files::read(program + ".asked") == "notifications\n"; }));
+    EXPECT_TRUE(
+        waitUntil([&] { return Files::read(caller + ".asked") == "org.gnome.Settings ('notifications', @av [])\n"; }));
 }
