@@ -238,6 +238,30 @@ TEST(DesktopWindow, FitsASmallScreenWithItsFrame)
     }
 }
 
+TEST(DesktopWindow, TakesThePersonsSizeAgainAtANewScale)
+{
+    TestWorld world;
+    QQmlEngine engine;
+    std::optional<DesktopWindow> window(std::in_place, engine, WindowForm{.size = {400, 300}, .resizable = true});
+    window->present();
+    settle();
+    window->resize(450, 350);
+    settle();
+    world.advance(3s);
+
+    auto *screen = QGuiApplication::primaryScreen();
+    Q_EMIT screen->logicalDotsPerInchChanged(192);
+    window->resize(225, 175);
+    settle();
+    world.advance(1s);
+    world.advance(1s);
+    EXPECT_EQ(window->size(), QSize(450, 350));
+
+    Q_EMIT screen->logicalDotsPerInchChanged(96);
+    window.reset();
+    world.advance(2s);
+}
+
 TEST(DesktopWindow, RefusesToCloseWhenNotClosable)
 {
     TestWorld world;
