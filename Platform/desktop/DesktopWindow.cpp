@@ -19,8 +19,8 @@ DesktopWindow::DesktopWindow(QQmlEngine &engine, const WindowForm &form) : QQuic
     setResizeMode(form.size.isEmpty() ? SizeViewToRootObject : SizeRootObjectToView);
     connect(this, &QQuickWindow::colorChanged, this, &DesktopWindow::colorFrame);
     whenScaleChanges(*this, [this] {
-        isScaleNew_ = true;
-        settleSize();
+        if (handle())
+            takeSize();
     });
 }
 
@@ -90,16 +90,12 @@ void DesktopWindow::resizeEvent(QResizeEvent *event)
 {
     QQuickView::resizeEvent(event);
     // Some desktops tell only later why: that the window is maximised, or has followed the screen's scale.
-    atRest_ = Clock::shared().after(3s, [this] { settleSize(); });
+    atRest_ = Clock::shared().after(3s, [this] { noteSize(); });
 }
 
-void DesktopWindow::settleSize()
+void DesktopWindow::noteSize()
 {
-    if (!handle() || windowStates() != Qt::WindowNoState)
-        return;
-    if (std::exchange(isScaleNew_, false))
-        takeSize();
-    else if (size() != givenSize_)
+    if (windowStates() == Qt::WindowNoState && size() != givenSize_)
         size_ = givenSize_ = size();
 }
 
@@ -139,7 +135,7 @@ void DesktopWindow::rememberFrame()
 {
     if (form_.frameName.isEmpty() || !handle() || windowStates() & Qt::WindowMaximized)
         return;
-    settleSize();
+    noteSize();
     Defaults::standard().set(form_.frameName, QVariantList{x(), y(), size_.width(), size_.height()});
 }
 

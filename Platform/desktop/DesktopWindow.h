@@ -44,7 +44,7 @@ protected:
 private:
     void takePlace();
     void takeSize();
-    void settleSize();
+    void noteSize();
     void colorFrame();
     void stayInside();
     void rememberFrame();
@@ -54,8 +54,6 @@ private:
     QSize size_;
     /// How much of it the screen has had room for. Any other is the person's.
     QSize givenSize_;
-    /// The scale has changed since the window took its size.
-    bool isScaleNew_ = false;
     Timer atRest_;
     /// As it was when the window was last exposed.
     std::optional<QMargins> frame_;
