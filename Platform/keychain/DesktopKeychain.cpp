@@ -145,27 +145,23 @@ KeychainStatus DesktopKeychain::removeSecret(const KeychainItem &item)
 
 KeychainStatus DesktopKeychain::write(const KeychainItem &item, const Answer &written, const Call &call)
 {
+    // A locked one takes nothing, and what all programs know of the item still holds.
+    const auto isOpen = [](const Exchange &) { return Answer{KeychainStatus::Done}; };
+    if (ask(isOpen, fullUntil_).status != KeychainStatus::Done)
+        return KeychainStatus::Unavailable;
     auto &notes = notesOn(item);
     const auto key = changesKey(item);
     std::optional<KeychainStatus> status;
     while (!status) {
-        int before = 0;
-        notes.update<int>(key, [&](auto count) { return (before = count.value_or(0)) | 1; });
+        notes.update<int>(key, [](auto count) { return count.value_or(0) | 1; });
         // In here no other process writes a secret of the same group.
         notes.transaction([&] {
             const int count = notes.get(key, 0) + 1;
             if (count % 2)
                 return; // a reader has taken us for dead
-            bool isOpen = false;
-            const auto callOpenOne = [&](const Exchange &exchange) {
-                isOpen = true;
-                return call(exchange);
-            };
-            status = ask(callOpenOne, fullUntil_).status;
-            // A locked one has changed nothing: what all programs know of the item still holds.
-            notes.set(key, isOpen ? count : before);
-            if (isOpen)
-                known_.erase(item);
+            status = ask(call, fullUntil_).status;
+            notes.set(key, count);
+            known_.erase(item);
             if (status == KeychainStatus::Done)
                 known_[item] = {count, written};
         });
