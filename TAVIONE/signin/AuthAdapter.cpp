@@ -212,7 +212,10 @@ void AuthAdapter::reopenKeyring()
     if (keyring_ != Keyring::refuses || !CurrentAccount::shared().isSignedIn())
         return;
     keyring_ = Keyring::wasAskedFor;
-    tasks_.start(Keychain::shared().unlock());
+    tasks_.start([this]() -> Task<> {
+        if (co_await Keychain::shared().unlock() == KeychainStatus::Done)
+            keyring_ = Keyring::open;
+    });
 }
 
 void AuthAdapter::compareAccounts()

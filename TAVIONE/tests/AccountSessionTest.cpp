@@ -139,8 +139,11 @@ TEST_F(AccountSession, WhoComesBackToAKeyringThatHasClosedItselfIsAskedForItsPas
     KeychainHelper::shared().renewToken(token);
     drain();
     keychain.locked = true;
-    EXPECT_EQ(comeBack(true), 1);
-    EXPECT_FALSE(keychain.locked);
+    for (const char *when : {"it has closed", "it was opened, and has closed again"}) {
+        EXPECT_EQ(comeBack(true), 1) << when;
+        EXPECT_FALSE(keychain.locked);
+        keychain.locked = true;
+    }
 }
 
 TEST_F(AccountSession, TheDeviceAsksForItsRowUntilItIsKnown)
