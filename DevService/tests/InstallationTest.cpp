@@ -71,8 +71,6 @@ void haveRunBefore(DevService &service, const QByteArray &blockerList)
 
 TEST(InstallationTest, TheInstalledProgramsFindEachOtherAndTheBusKeepsTheServiceAlive)
 {
-    // A program that ends while it looks up a name leaves that behind.
-    qputenv("ASAN_OPTIONS", "detect_leaks=0");
     const QDir build(qEnvironmentVariable("INSTALLED_BUILD", QCoreApplication::applicationDirPath() + "/.."));
     const QTemporaryDir prefix;
     QProcess install;
