@@ -6,7 +6,8 @@
 namespace {
 
 /// On X11 a key that is held down goes up and down again and again. Qt takes such a press for the person's own when it
-/// hasn't read it yet as the key goes up. Both have one time, which no hand could do.
+/// hasn't read it yet as the key goes up. Both have one time, which no hand could do. Keys that come by way of a screen
+/// reader have none.
 class Application : public QApplication {
 public:
     using QApplication::QApplication;
@@ -19,7 +20,7 @@ public:
         const std::pair moment(key.key(), key.timestamp());
         if (event->type() == QEvent::KeyRelease)
             lastRelease_ = moment;
-        if (event->type() == QEvent::KeyRelease || key.isAutoRepeat() || moment != lastRelease_)
+        if (event->type() == QEvent::KeyRelease || key.isAutoRepeat() || !key.timestamp() || moment != lastRelease_)
             return QApplication::notify(receiver, event);
         QKeyEvent repeated(key.type(), key.key(), key.modifiers(), key.nativeScanCode(), key.nativeVirtualKey(),
                            key.nativeModifiers(), key.text(), true, quint16(key.count()));
