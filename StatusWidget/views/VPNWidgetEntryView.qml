@@ -17,7 +17,7 @@ BlendedPlate {
 
     VPNWidgetModel { id: viewModel }
 
-    Announcement { readonly property string status: viewModel.statusText; onStatusChanged: say(status) }
+    Announcement { words: viewModel.statusText }
     Loader {
         id: content
         anchors { fill: parent; margins: 16 }

@@ -82,6 +82,7 @@ Rectangle {
             text: viewModel.errorMessage
             style: Label.Footnote
             color: Theme.errorText
+            Accessible.role: Accessible.Notification
             horizontalAlignment: Text.AlignHCenter
         }
     }

@@ -116,7 +116,9 @@ Item {
     }
 
     component Problem: FormRow {
+        id: problem
         visible: text
+        data: Announcement { words: problem.text }
         symbol: "exclamationmark.circle.fill"
         destructive: true
     }

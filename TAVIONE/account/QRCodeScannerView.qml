@@ -21,6 +21,8 @@ ScrollArea {
             finished()
     }
 
+    // It gets the keyboard with what there is to agree to, and with the outcome.
+    Accessible.role: Accessible.AlertMessage
     Keys.onReturnPressed: event => goOn(event)
     Keys.onEnterPressed: event => goOn(event)
 

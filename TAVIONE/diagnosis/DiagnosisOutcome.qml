@@ -14,6 +14,8 @@ Column {
     topPadding: 16
     bottomPadding: 16
     spacing: 8
+    Accessible.role: Accessible.Notification
+    Accessible.name: verdict.text
 
     RowLayout {
         anchors.horizontalCenter: parent.horizontalCenter

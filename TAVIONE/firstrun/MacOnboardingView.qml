@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Layouts
+import QtQuick.Templates as T
 import TAVIONE
 import TAVIUIKit
 
@@ -75,6 +76,8 @@ FocusScope {
         Loader {
             required property int page
             sourceComponent: view.pages[page]
+            // Or a screen reader would be told when the page goes, too.
+            T.StackView.onDeactivated: item.Accessible.ignored = true
         }
     }
     ActionButton {

@@ -13,11 +13,7 @@ Item {
     readonly property color tint: [Theme.tertiaryText, Theme.warningAccent, Theme.successAccent, Theme.errorAccent][viewModel.look]
 
     ConnectionModel { id: viewModel; shown: view.Motion.onScreen }
-    Announcement {
-        // What went wrong is said by its block.
-        readonly property string status: viewModel.errorMessage ? "" : viewModel.statusTitle
-        onStatusChanged: say(status)
-    }
+    Announcement { words: viewModel.errorMessage ? `${viewModel.errorMessage}\n${viewModel.errorDetail}` : viewModel.statusTitle }
 
     Column {
         readonly property real room: view.height - area.contentHeight

@@ -21,8 +21,6 @@ Card {
 
     contentItem: RowLayout {
         spacing: 10
-        Accessible.role: Accessible.Notification
-        Accessible.name: block.text
 
         Symbol { name: "exclamationmark.triangle.fill"; size: 15; color: Theme.errorAccent }
         ColumnLayout {

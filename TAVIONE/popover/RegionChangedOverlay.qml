@@ -13,6 +13,7 @@ ModalLayer {
     onDismissed: viewModel.dismiss()
 
     Item {
+        Announcement { words: overlay.viewModel.title }
         Card {
             anchors.centerIn: parent
             width: Math.min(parent.width - 64, 280)
@@ -23,8 +24,6 @@ ModalLayer {
 
             contentItem: Column {
                 spacing: 10
-                Accessible.role: Accessible.Notification
-                Accessible.name: overlay.viewModel.title
                 Flag {
                     anchors.horizontalCenter: parent.horizontalCenter
                     country: overlay.shown ?? ""

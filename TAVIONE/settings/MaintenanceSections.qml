@@ -8,6 +8,7 @@ Column {
 
     MaintenanceModel { id: viewModel }
 
+    Announcement { words: viewModel.serverUpdateMessage }
     FormSection {
         ActionRow {
             text: localized("update_servers")

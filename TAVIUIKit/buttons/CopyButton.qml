@@ -14,7 +14,9 @@ ActionButton {
     onClicked: {
         DesktopServices.copy(button.value)
         telling.restart()
+        announcement.say(text)
     }
 
+    Announcement { id: announcement }
     Timer { id: telling; interval: 2000 }
 }

@@ -40,7 +40,7 @@ T.Control {
     Keys.onRightPressed: edited(chosen ? Math.min(value + 1, bars.length - 1) : bars.length - 1)
     Keys.onEscapePressed: event => chosen ? edited(-1) : event.accepted = false
 
-    Announcement { readonly property string day: chart.Accessible.description; onDayChanged: say(day) }
+    Announcement { words: chart.Accessible.description }
     component Figure: Label {
         style: Label.Caption
         font.weight: Font.Bold

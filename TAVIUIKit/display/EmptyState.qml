@@ -28,7 +28,6 @@ ColumnLayout {
         style: Label.Title3
         font.weight: Font.DemiBold
         horizontalAlignment: Text.AlignHCenter
-        Accessible.role: Accessible.Heading
     }
     Label {
         id: text

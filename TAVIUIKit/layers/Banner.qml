@@ -26,10 +26,9 @@ Pressable {
     pressable: mark
     Accessible.description: detail
 
+    Announcement { words: `${banner.text}\n${banner.detail}` }
     contentItem: RowLayout {
         spacing: 10
-        Accessible.role: Accessible.Notification
-        Accessible.name: banner.text
         Symbol {
             name: banner.symbol
             size: 15

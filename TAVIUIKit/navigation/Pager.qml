@@ -33,7 +33,8 @@ T.Control {
 
     Announcement { id: announcement }
     Timer {
-        running: pager.interval > 0 && pages.count > 1 && Motion.allowed
+        // Return opens the page that was read.
+        running: pager.interval > 0 && pages.count > 1 && Motion.allowed && !pager.visualFocus
         interval: pager.interval
         repeat: true
         onTriggered: {

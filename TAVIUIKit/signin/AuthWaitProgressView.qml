@@ -22,10 +22,9 @@ Card {
 
     AuthWaitProgressModel { id: viewModel; cancelAfter: view.cancelAfter; onScreen: view.Motion.onScreen }
 
+    data: Announcement { words: view.title }
     contentItem: ColumnLayout {
         spacing: 14
-        Accessible.role: Accessible.Notification
-        Accessible.name: view.title
 
         Label { Layout.fillWidth: true; text: view.title; style: Label.Title3; font.weight: Font.DemiBold }
         ProgressLine { Layout.fillWidth: true; value: viewModel.fraction; tint: Theme.successAccent }

@@ -232,7 +232,7 @@ TEST(Controls, OnlyTheActiveWindowSpeaks)
         Item {
             property string status
             readonly property string said: Array.from(Window.contentItem?.children ?? []).map(item => item.text ?? "").join(" ").trim()
-            Announcement { readonly property string status: parent.status; onStatusChanged: say(status) }
+            Announcement { words: parent.status }
         })");
     for (const auto *status : {"On", "", "Off"})
         scene.set("status", status);

@@ -1,19 +1,24 @@
 import QtQuick
 
-/// Tells a screen reader what has changed without the keyboard moving there. Only what is shown in the active
-/// window speaks.
+/// Tells a screen reader its `words` when they change or appear, or others by `say()`, without the keyboard moving there.
+/// Only what is shown in the active window speaks.
 ///
-///     Announcement { readonly property string status: viewModel.status; onStatusChanged: say(status) }
+///     Announcement { words: viewModel.status }
 Item {
+    property string words
+
     function say(text) {
-        if (visible && Window.active && text !== "")
-            words.createObject(Window.contentItem, { text }).destroy(10000)
+        if (visible && Window.active && text.trim())
+            notice.createObject(Window.contentItem, { text }).destroy(10000)
     }
+
+    onWordsChanged: say(words)
+    onVisibleChanged: say(words)
 
     // A reader speaks what appears with this role. It asks for the name a moment later, when more may have been said, and
     // in a dialog would read all of that again.
     Component {
-        id: words
+        id: notice
         Item {
             required property string text
             visible: false

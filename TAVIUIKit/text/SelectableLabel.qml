@@ -17,6 +17,7 @@ TextEdit {
     font.family: monospaced ? "JetBrains Mono" : Application.font.family
     font.pixelSize: 13
     Accessible.role: Accessible.StaticText
+    Accessible.name: getText(0, length)
 
     EditMenu {}
 }
