@@ -82,7 +82,7 @@ void DesktopWindow::takeSize()
     setMinimumSize(form_.resizable ? form_.minimumSize : size_);
     if (!form_.resizable)
         setMaximumSize(size_);
-    resize(size_);
+    setGeometry(QRect(position(), size_));
     stayInside();
 }
 
