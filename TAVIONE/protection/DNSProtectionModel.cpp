@@ -13,6 +13,7 @@
 #include "TAVICore/protection/DNSProtectionFlags.h"
 #include "TAVICore/protection/DayKey.h"
 #include "TAVICore/protection/ProtectionAPI.h"
+#include "TAVICore/tunnel/EncodedName.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/config/PersonalConfig.h"
 #include "TAVIONE/protection/SafariBlockerModel.h"
@@ -175,7 +176,7 @@ void DNSProtectionModel::setState(const std::optional<DNSProtectionState> &state
     exceptedDomains_.clear();
     exceptedNames_.clear();
     for (const auto &exception : exceptions()) {
-        exceptedDomains_ << exception.domain;
+        exceptedDomains_ << encodedName(exception.domain);
         exceptedNames_ << exception.display.toLower();
     }
 }

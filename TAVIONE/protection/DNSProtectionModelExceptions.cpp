@@ -9,6 +9,7 @@
 #include "TAVICore/protection/CoveringDomain.h"
 #include "TAVICore/protection/DNSProtectionDomainInput.h"
 #include "TAVICore/protection/ProtectionAPI.h"
+#include "TAVICore/tunnel/EncodedName.h"
 
 using Result = DNSProtectionModel::ExceptionResult;
 
@@ -56,8 +57,10 @@ TaskOwner::Started<Result> DNSProtectionModel::allowSite(const QString &domain)
         ProtectionToast toast{localized("protection_toast_added"), domain};
         if (const auto covering = coveringDomain(domain, exceptedDomains_)) {
             const auto all = exceptions();
-            toast.domain = std::ranges::find(all, *covering, &DNSProtectionException::domain)->display;
-            toast.undo = [this, covering] { tasks_.start(remove(*covering)); };
+            const auto encoded = [](const DNSProtectionException &exception) { return encodedName(exception.domain); };
+            const auto exception = *std::ranges::find(all, *covering, encoded);
+            toast.domain = exception.display;
+            toast.undo = [this, exception] { tasks_.start(remove(exception.domain)); };
         }
         setToast(toast);
         co_return Result::ok;
@@ -89,7 +92,7 @@ Task<Result> DNSProtectionModel::add(QString typed, bool ads, bool trackers)
     const auto domain = DNSProtectionDomainInput::normalize(typed);
     if (!domain)
         co_return Result::invalid;
-    if (exceptedDomains_.contains(*domain) || exceptedNames_.contains(*domain))
+    if (exceptedDomains_.contains(encodedName(*domain)) || exceptedNames_.contains(*domain))
         co_return Result::duplicate;
     if (isAtExceptionsLimit())
         co_return Result::limit;

@@ -80,9 +80,10 @@ TEST_F(ProtectionPagesTest, SitesAreTypedInDeletedAndBroughtBack)
     hands.click(localized("protection_exc_add"));
     EXPECT_TRUE(hands.waitFor("Added " + dateTextFromTemplate(world.clock.now(), "dMMM") + " · computer"));
     settle();
-    hands.type("b.example");
+    hands.type("президент.рф");
     hands.press(Qt::Key_Return);
-    EXPECT_TRUE(waitUntil([] { return model().hasException("b.example") && !model().exceptionBusy(); }));
+    EXPECT_TRUE(waitUntil([] { return model().exceptions().size() == 2 && !model().exceptionBusy(); }));
+    EXPECT_TRUE(model().hasException("ads.xn--d1abbgf6aiiy.xn--p1ai")) << "as the tunnel reports it";
 
     hands.click(localized("delete"));
     ASSERT_TRUE(hands.waitFor(localized("protection_toast_removed")));
