@@ -186,8 +186,13 @@ TEST_F(SignInWindow, AWrongAUsedAndAnExpiredCodeEachSayWhy)
 
 TEST_F(SignInWindow, WhoClosesItToReadTheMailComesBackToTheCode)
 {
+    service.troubles = {{.path = "/auth/request-code", .delay = 5.}};
     open();
-    askForCode(ann);
+    hands->type(ann);
+    hands->press(Qt::Key_Return);
+    pass(1s);
+    close();
+    pass(5s);
     open();
     EXPECT_EQ(hands->focus(), "code");
     hands->type(service.emailCodes[ann].digits == "000000" ? "111111" : "000000");

@@ -1,6 +1,7 @@
 #include "TAVIUIKit/signin/Doors.h"
 
 #include "Platform/texts/Texts.h"
+#include "Platform/world/World.h"
 #include "TAVICore/account/IdentityProviders.h"
 #include "TAVICore/account/SignInAPI.h"
 #include "TAVICore/account/SilentSignIn.h"
@@ -155,7 +156,31 @@ Task<AppleCredential> askApple()
     co_return credential;
 }
 
+/// Goes on when the screen closes: the code is on its way then, and another one would be refused as too soon.
+Task<MailedCode> mailCode(QString email)
+{
+    MailedCode code{.address = email};
+    const auto reply = co_await api::requestEmailCode(email, SharedAuthKeychain::getOrCreateDeviceId());
+    if (reply.success == false)
+        throw APIError(APIError::InvalidResponse);
+    const auto now = Clock::shared().sinceBoot();
+    code.hasPassword = reply.hasPassword == true;
+    code.endsAt = now + Seconds(reply.codeTtlSec.value_or(600));
+    code.nextAt = now + Seconds(reply.resendAfterSec.value_or(60));
+    co_return World::shared<MailedCode>() = code;
+}
+
 } // namespace
+
+bool MailedCode::isGood() const
+{
+    return account.isCurrent() && Clock::shared().sinceBoot() < endsAt;
+}
+
+qint64 MailedCode::nextIn() const
+{
+    return account.isCurrent() ? std::max<qint64>(0, qRound64((nextAt - Clock::shared().sinceBoot()).count())) : 0;
+}
 
 bool doors::hasConsent(SignInWay door)
 {
@@ -229,19 +254,13 @@ Task<> doors::linkApple(std::optional<qint64> userId)
     });
 }
 
-Task<TaviEmailCodeInfo> doors::requestCode(QString email)
+Task<MailedCode> doors::requestCode(QString email)
 {
     if (!knock(SignInWay::email))
         throw TaviAuthConsentMissing();
     co_await prepare();
-    const auto reply = co_await authReply<EmailCodeRequestResponse>(
-        AuthManner::quiet, [email] { return api::requestEmailCode(email, SharedAuthKeychain::getOrCreateDeviceId()); });
-    if (reply.success == false)
-        throw APIError(APIError::InvalidResponse);
-    const TaviEmailCodeInfo usual;
-    co_return {reply.accountExists.value_or(usual.accountExists), reply.hasPassword.value_or(usual.hasPassword),
-               reply.codeTtlSec.value_or(usual.codeTtlSec), reply.resendAfterSec.value_or(usual.resendAfterSec),
-               reply.attemptsAllowed.value_or(usual.attemptsAllowed)};
+    co_return co_await authReply<MailedCode>(
+        AuthManner::quiet, [email]() -> Task<MailedCode> { co_return co_await start(mailCode(email)); });
 }
 
 Task<> doors::withCode(QString email, QString code, EmailCodeIntent intent)

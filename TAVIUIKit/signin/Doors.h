@@ -1,15 +1,21 @@
 #pragma once
 
 #include "Platform/tasks/Task.h"
+#include "Platform/time/Clock.h"
+#include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/account/CompleteSignIn.h"
 
-/// The service's answer when it has mailed a code.
-struct TaviEmailCodeInfo {
-    bool accountExists = false;
+/// A code that the service has mailed. The last one outlives the window, which a person may close to read the mail.
+struct MailedCode {
+    QString address;
     bool hasPassword = false;
-    qint64 codeTtlSec = 600;
-    qint64 resendAfterSec = 60;
-    qint64 attemptsAllowed = 5;
+    Seconds endsAt = 0s;
+    Seconds nextAt = 0s;
+    AccountEpoch account;
+
+    bool isGood() const;
+    /// The seconds for which the service refuses to mail another one there.
+    qint64 nextIn() const;
 };
 
 /// The ways in, each from the person's press to the published account. They throw what AuthErrors.h has words for, and
@@ -27,7 +33,7 @@ Task<> withApple();
 /// Adds an Apple ID to the account that is signed in, which is that of `userId` if there is one.
 Task<> linkApple(std::optional<qint64> userId);
 
-Task<TaviEmailCodeInfo> requestCode(QString email);
+Task<MailedCode> requestCode(QString email);
 Task<> withCode(QString email, QString code, EmailCodeIntent intent);
 Task<> withPassword(QString email, QString password);
 Task<> withNewAccount(QString email, QString password, QString name);

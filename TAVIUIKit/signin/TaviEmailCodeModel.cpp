@@ -10,11 +10,6 @@
 
 static constexpr int codeLength = 6;
 
-bool MailedCode::isGood() const
-{
-    return !address.isEmpty() && account.isCurrent() && Clock::shared().sinceBoot() < sentAt + Seconds(info.codeTtlSec);
-}
-
 TaviEmailCodeModel::TaviEmailCodeModel()
 {
     if (const auto &last = World::shared<MailedCode>(); last.isGood()) {
@@ -41,15 +36,10 @@ QString TaviEmailCodeModel::digitsOf(const QString &text)
     return digits;
 }
 
-qint64 TaviEmailCodeModel::resendIn() const
-{
-    const auto at = sent_.sentAt + Seconds(sent_.info.resendAfterSec);
-    return std::max<qint64>(0, qRound64((at - Clock::shared().sinceBoot()).count()));
-}
-
 QString TaviEmailCodeModel::resendText() const
 {
-    return resendIn() > 0 ? localized("auth_code_resend_in", resendIn()) : localized("auth_code_resend");
+    const auto seconds = sent_.nextIn();
+    return seconds > 0 ? localized("auth_code_resend_in", seconds) : localized("auth_code_resend");
 }
 
 QString TaviEmailCodeModel::subscriptionsToMove() const
@@ -67,15 +57,17 @@ void TaviEmailCodeModel::requestCode()
     if (phase_ == Email ? !isEmailValid() || isBusy() : !canResend())
         return;
     const auto address = phase_ == Email ? email_.trimmed() : sentTo();
-    // The service wouldn't mail another one yet.
-    if (address == sentTo() && resendIn() > 0)
+    // The service wouldn't mail another one yet. A window that has closed may have asked for this one.
+    if (const auto &last = World::shared<MailedCode>(); last.address == address && last.nextIn() > 0) {
+        enterCode(last);
         return showPhase(Code);
+    }
     const auto request = doors::requestCode(address);
     run(runTask([request]() -> Task<> { co_await request; }), [=, this](const std::exception_ptr &error) {
         if (error)
             showError(error);
         else
-            enterCode(World::shared<MailedCode>() = {address, request.result(), Clock::shared().sinceBoot()});
+            enterCode(request.result());
     });
 }
 
@@ -86,7 +78,7 @@ void TaviEmailCodeModel::enterCode(const MailedCode &sent)
     code_.clear();
     countdown_ = Clock::shared().every(1s, [this] {
         Q_EMIT changed();
-        if (resendIn() == 0)
+        if (sent_.nextIn() == 0)
             countdown_.stop();
     });
 }
@@ -116,7 +108,7 @@ void TaviEmailCodeModel::submitCode(EmailCodeIntent intent)
             asksToMerge_ = true;
         } else {
             if (refusal && isSpent(*refusal))
-                World::shared<MailedCode>() = {};
+                World::shared<MailedCode>().endsAt = 0s;
             showError(error);
             code_.clear();
         }

@@ -1,22 +1,11 @@
 #pragma once
 
 #include "Platform/time/Clock.h"
-#include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/account/EmailCodeMergePreview.h"
 #include "TAVIUIKit/signin/DoorAttempt.h"
 #include "TAVIUIKit/signin/Doors.h"
 
 #include <QtQml/qqmlregistration.h>
-
-/// A code that was mailed, and to whom. The last one outlives the window, which a person may close to read the mail.
-struct MailedCode {
-    QString address;
-    TaviEmailCodeInfo info;
-    Seconds sentAt = 0s;
-    AccountEpoch account;
-
-    bool isGood() const;
-};
 
 /// The e-mail door: an address, then the code that was mailed there or the account's password, and the question
 /// whether two accounts shall become one.
@@ -52,9 +41,9 @@ public:
     bool isEmailValid() const;
     QString sentTo() const { return sent_.address; }
     void setCode(const QString &text);
-    bool hasPassword() const { return sent_.info.hasPassword; }
+    bool hasPassword() const { return sent_.hasPassword; }
     QString resendText() const;
-    bool canResend() const { return resendIn() == 0 && !isBusy(); }
+    bool canResend() const { return sent_.nextIn() == 0 && !isBusy(); }
     bool isBusy() const { return attempt_.isRunning(); }
     bool asksToMerge() const { return asksToMerge_; }
     QString subscriptionsToMove() const;
@@ -74,7 +63,6 @@ Q_SIGNALS:
     void succeeded();
 
 private:
-    qint64 resendIn() const;
     void enterCode(const MailedCode &sent);
     void submitCode(EmailCodeIntent intent);
     void run(Task<> request, std::function<void(const std::exception_ptr &)> ended);
