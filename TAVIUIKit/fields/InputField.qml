@@ -68,6 +68,9 @@ T.TextField {
         : kind === InputField.Address ? Qt.ImhEmailCharactersOnly | Qt.ImhNoAutoUppercase | Qt.ImhNoPredictiveText
         : Qt.ImhSensitiveData | Qt.ImhNoAutoUppercase | Qt.ImhNoPredictiveText
     Accessible.name: title || placeholderText
+    // A held key would send a refused password again and again.
+    Keys.onReturnPressed: event => event.accepted = event.isAutoRepeat
+    Keys.onEnterPressed: event => event.accepted = event.isAutoRepeat
 
     background: Rectangle {
         radius: 9
@@ -102,6 +105,7 @@ T.TextField {
         symbol: field.revealed ? "eye.slash" : "eye"
         text: field.revealed ? localized("a11y_hide_password") : localized("a11y_show_password")
         size: 14
+        takesKeyboard: false
         onClicked: field.revealed = !field.revealed
     }
 }

@@ -67,6 +67,7 @@ TEST(Controls, ADoubleClickOrAHeldKeyPressesOnce)
             ModelSwitch { objectName: "switch"; value: on; onEdited: value => { on = value; presses++ } }
             BarChart { objectName: "chart"; bars: [{ part: 1 }]; onEdited: index => { value = index; presses++ } }
             LinkText { objectName: "link"; source: "[Terms of the service](https://a.example)" }
+            InputField { objectName: "field"; onAccepted: presses++ }
         })qml");
     int presses = 0;
     for (const auto *control : {"action", "icon", "card", "row", "switch"}) {
@@ -81,6 +82,9 @@ TEST(Controls, ADoubleClickOrAHeldKeyPressesOnce)
     EXPECT_EQ(scene.item("switch")->property("checked"), true) << "turned away from its model";
 
     scene.doubleClick("chart");
+    EXPECT_EQ(scene.value("presses"), ++presses);
+    scene.tabTo("field");
+    scene.hold(Qt::Key_Return);
     EXPECT_EQ(scene.value("presses"), ++presses);
     scene.doubleClick("link");
     EXPECT_EQ(scene.world().desktop.takeVisited(), QStringList{"https://a.example"});
