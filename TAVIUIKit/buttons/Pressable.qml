@@ -20,6 +20,9 @@ T.CheckBox {
     nextCheckState: () => checkState
     // Else its texts speak for themselves.
     Accessible.ignored: !pressable
+    // By itself Qt answers a screen reader's press with nothing, or turns `checked`.
+    Accessible.onPressAction: if (enabled) clicked()
+    Accessible.onToggleAction: if (enabled) clicked()
     // By itself a button takes the keyboard at each press, the second of a double click included.
     focusPolicy: pressable ? Qt.TabFocus : Qt.NoFocus
     onClicked: if (takesKeyboard && focusPolicy !== Qt.NoFocus && !activeFocus) forceActiveFocus(Qt.MouseFocusReason)

@@ -61,6 +61,7 @@ FocusScope {
                     focus: isCurrent
                     focusPolicy: isCurrent ? Qt.StrongFocus : Qt.ClickFocus
                     Accessible.selected: isCurrent
+                    Accessible.onPressAction: clicked()
                     Keys.onLeftPressed: go(mirrored ? 1 : -1)
                     Keys.onRightPressed: go(mirrored ? -1 : 1)
                     onClicked: bar.edited(modelData.value)

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QAccessible>
 #include <QTest>
 
 TEST(Controls, KeyboardAloneReachesAndOperatesEach)
@@ -91,6 +92,31 @@ TEST(Controls, ADoubleClickOrAHeldKeyPressesOnce)
     scene.tabTo("link");
     scene.hold(Qt::Key_Return);
     EXPECT_EQ(scene.world().desktop.takeVisited(), QStringList{"https://a.example"});
+}
+
+TEST(Controls, AScreenReaderPressesThem)
+{
+    Scene scene(R"(
+        Column {
+            property int presses
+            property bool on: false
+            ActionButton { objectName: "action"; onClicked: presses++ }
+            ActionButton { objectName: "busy"; busy: true; onClicked: presses++ }
+            ModelSwitch { objectName: "switch"; value: on; onEdited: value => on = value }
+            TabBar { options: [{ text: "Location", symbol: "globe" }]; onEdited: presses++ }
+        })");
+    const auto act = [&](const char *name, const QString &action) {
+        QAccessible::queryAccessibleInterface(scene.item(name))->actionInterface()->doAction(action);
+    };
+    act("action", QAccessibleActionInterface::pressAction());
+    act("busy", QAccessibleActionInterface::pressAction());
+    act("Location", QAccessibleActionInterface::pressAction());
+    EXPECT_EQ(scene.value("presses"), 2);
+    for (const bool isOn : {true, false}) {
+        act("switch", QAccessibleActionInterface::toggleAction());
+        EXPECT_EQ(scene.value("on"), isOn);
+        EXPECT_EQ(scene.item("switch")->property("checked"), isOn);
+    }
 }
 
 TEST(Controls, ASwitchStaysWithItsModel)
