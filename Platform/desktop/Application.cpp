@@ -1,36 +1,82 @@
 #include "Platform/desktop/Application.h"
 
+#include <QCursor>
+#include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QSessionManager>
+#include <QStyleHints>
 
 namespace {
 
-/// On X11 a key that is held down goes up and down again and again. Qt takes such a press for the person's own when it
-/// hasn't read it yet as the key goes up. Both have one time, which no hand could do. Keys that come by way of a screen
-/// reader have none.
+/// Leaves out the clicks and keys that the person didn't mean for the window that gets them.
 class Application : public QApplication {
 public:
     using QApplication::QApplication;
 
     bool notify(QObject *receiver, QEvent *event) override
     {
-        if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease)
-            return QApplication::notify(receiver, event);
-        const auto &key = static_cast<QKeyEvent &>(*event);
-        const std::pair moment(key.key(), key.timestamp());
-        if (event->type() == QEvent::KeyRelease)
-            lastRelease_ = moment;
-        if (event->type() == QEvent::KeyRelease || key.isAutoRepeat() || !key.timestamp() || moment != lastRelease_)
-            return QApplication::notify(receiver, event);
-        QKeyEvent repeated(key.type(), key.key(), key.modifiers(), key.nativeScanCode(), key.nativeVirtualKey(),
-                           key.nativeModifiers(), key.text(), true, quint16(key.count()));
-        const bool isTaken = QApplication::notify(receiver, &repeated);
-        event->setAccepted(repeated.isAccepted());
-        return isTaken;
+        switch (event->type()) {
+        case QEvent::Show:
+            if (receiver->isWindowType()) {
+                opened_ = receiver;
+                sinceOpening_.start();
+                pointerAtOpening_ = QCursor::pos();
+            }
+            break;
+        case QEvent::MouseButtonPress:
+            if (receiver == opened_ && isSecondClick(static_cast<QMouseEvent &>(*event)))
+                return true;
+            break;
+        case QEvent::KeyPress:
+            if (isUnseenRepeat(static_cast<QKeyEvent &>(*event)))
+                return notifyAsRepeat(receiver, static_cast<QKeyEvent &>(*event));
+            break;
+        case QEvent::KeyRelease:
+            lastRelease_ = momentOf(static_cast<QKeyEvent &>(*event));
+            break;
+        default:
+            break;
+        }
+        return QApplication::notify(receiver, event);
     }
 
 private:
-    std::pair<int, quint64> lastRelease_;
+    using Moment = std::pair<int, quint64>;
+
+    static Moment momentOf(const QKeyEvent &key) { return {key.key(), key.timestamp()}; }
+
+    /// The first click of a double click may have gone to another program, such as our widget, and opened this window
+    /// under the pointer.
+    bool isSecondClick(const QMouseEvent &press) const
+    {
+        const auto distance = (press.globalPosition().toPoint() - pointerAtOpening_).manhattanLength();
+        return !sinceOpening_.hasExpired(styleHints()->mouseDoubleClickInterval())
+            && distance <= styleHints()->mouseDoubleClickDistance();
+    }
+
+    /// On X11 a key that is held down goes up and down again and again. Qt takes such a press for the person's own when
+    /// it hasn't read it yet as the key goes up. Both have one time, which no hand could do. Keys that come by way of a
+    /// screen reader have none.
+    bool isUnseenRepeat(const QKeyEvent &press) const
+    {
+        return !press.isAutoRepeat() && press.timestamp() && momentOf(press) == lastRelease_;
+    }
+
+    bool notifyAsRepeat(QObject *receiver, QKeyEvent &press)
+    {
+        QKeyEvent repeated(press.type(), press.key(), press.modifiers(), press.nativeScanCode(),
+                           press.nativeVirtualKey(), press.nativeModifiers(), press.text(), true,
+                           quint16(press.count()));
+        const bool isTaken = QApplication::notify(receiver, &repeated);
+        press.setAccepted(repeated.isAccepted());
+        return isTaken;
+    }
+
+    /// The newest window; it may be gone.
+    const QObject *opened_ = nullptr;
+    QElapsedTimer sinceOpening_;
+    QPoint pointerAtOpening_;
+    Moment lastRelease_;
 };
 
 } // namespace
