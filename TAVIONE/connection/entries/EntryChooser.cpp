@@ -47,19 +47,18 @@ std::optional<QString> ownConfig()
     return cached && isPersonalConfig(*cached) ? cached : stored;
 }
 
-/// Where a deployment no longer uses entries, nothing renews those that were stored before.
-std::optional<VPNEntriesBlock> storedEntries()
-{
-    const auto &entries = VPNEntries::shared();
-    return entries.enabled ? entries.current() : std::nullopt;
-}
-
 bool serves(const VPNEntry &entry, const QString &group)
 {
     return entry.group && entry.group->compare(group, Qt::CaseInsensitive) == 0;
 }
 
 } // namespace
+
+std::optional<VPNEntriesBlock> storedEntries()
+{
+    const auto &entries = VPNEntries::shared();
+    return entries.enabled ? entries.current() : std::nullopt;
+}
 
 bool hasStoredEntriesBlock()
 {

@@ -7,7 +7,8 @@
 #include "TAVIONE/connection/entries/NodeFailover.h"
 #include "TAVIONE/connection/entries/TunnelElsewhere.h"
 
-/// Whether entries are in use, and a block of them is stored.
+/// The stored block, while the deployment uses entries: nothing renews what is left from before.
+std::optional<VPNEntriesBlock> storedEntries();
 bool hasStoredEntriesBlock();
 /// Whether one of the entries in the block's order serves the location.
 bool entriesBlockContainsGroup(const VPNEntriesBlock &block, const QString &group);

@@ -5,6 +5,7 @@
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/entries/EntryChooser.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/connection/profile/TunnelProfile.h"
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
@@ -92,7 +93,7 @@ Task<> EntryScout::preProbeEntries(QString reason)
     if (!co_await sleep(debounce) || !isIdle())
         co_return;
     const auto kind = NetworkInfo::kind();
-    const auto block = VPNEntries::shared().current();
+    const auto block = storedEntries();
     if (kind == "none" || !block)
         co_return;
     const auto walk = EntryWalk::plan(*block, circumstances(*block, kind));
@@ -116,7 +117,7 @@ Task<> EntryScout::preProbeEntries(QString reason)
 
 Task<EntryScout::Verdict> EntryScout::probeLocationFromZuriru(QString group, EntryWalk::Tier last)
 {
-    const auto block = VPNEntries::shared().current();
+    const auto block = storedEntries();
     auto *tunnel = manager_.profile().connection();
     if (!block || !tunnel || tunnel->status != TunnelStatus::connected)
         co_return Verdict::Unknown;
