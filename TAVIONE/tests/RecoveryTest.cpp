@@ -15,6 +15,8 @@
 #include "TAVIONE/connection/flow/ConnectFlow.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/connection/profile/TunnelProfile.h"
+#include "TAVIONE/connection/recovery/TunnelRecovery.h"
+#include "TAVIONE/connection/restricted/RestrictedAreaBootstrap.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 #include "TAVIONE/tests/ConnectionTest.h"
@@ -193,6 +195,37 @@ TEST_F(RecoveryTest, ALockedAccountIsNotToldThatItsNetworkBlocksTheVPN)
             world.vpn.holdsStarts = false;
         }
     }
+}
+
+TEST_F(RecoveryTest, NothingRaisesTheTunnelOfALockedAccountOnceThatWasTold)
+{
+    // Here the recovery asks the service for another configuration.
+    VPNEntries::shared().enabled = false;
+    connectAndRest();
+    pass(31s, 1s);
+    service.troubles = {{.path = "/vpn/config", .status = 403, .code = "ACCOUNT_FROZEN"}};
+    failAllStarts();
+    world.vpn.drop();
+    ASSERT_TRUE(passUntilShown(VPNStatus::error, 300s));
+    expectRest();
+    EXPECT_FALSE(isArmed());
+    EXPECT_EQ(notifications(), 1);
+}
+
+TEST_F(RecoveryTest, APressThatJoinsTheServiceChannelsAttemptIsToldOfItsEnd)
+{
+    service.lendServiceAccount();
+    service.troubles = {{.silent = true}};
+    world.vpn.onStart = [](TestVPN::Start) -> Task<> {
+        co_await sleep(3s);
+        throw VPNError(VPNError::connectionFailed, "Refused");
+    };
+    press(RestrictedAreaBootstrap::channelRequest());
+    ASSERT_TRUE(passUntil(
+        [this] { return vpn().recovery().burst.connectAttemptNumber == 2 && vpn().flow().isConnectCommitted(); }));
+    press();
+    EXPECT_TRUE(passUntilSheet());
+    EXPECT_EQ(notifications(), 1);
 }
 
 TEST_F(RecoveryTest, WhoeverEndsAnAttemptOnPurposeEndsTheBurstAndBlamesNoEntry)

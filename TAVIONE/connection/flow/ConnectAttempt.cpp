@@ -94,8 +94,11 @@ bool ConnectAttempt::join(const ConnectRequest &press)
         || location_ != VPNLocationService::shared().explicitSelection())
         return false;
     request_ = press;
-    if (isCommitted_)
-        manager_.recovery().burst.isPressed = true;
+    if (auto &burst = manager_.recovery().burst; isCommitted_) {
+        burst.isPressed = true;
+        // The channel's later attempts ask for no source, like a press.
+        burst.isForChannel = press.serviceChannelAuthorized;
+    }
     return true;
 }
 

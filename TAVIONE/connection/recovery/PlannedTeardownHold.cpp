@@ -18,9 +18,11 @@ void PlannedTeardownHold::beginPlannedTeardownHold(bool planned)
 {
     if (!planned) {
         endPlannedTeardownHold("disconnected");
-        // An error says more.
-        if (manager_.status.get() != VPNStatus::error)
-            manager_.setStatus(VPNStatus::disconnected);
+        const VPNStatus before = manager_.status;
+        manager_.setStatus(VPNStatus::disconnected);
+        // Why it was given up stays to be read.
+        if (before == VPNStatus::error)
+            manager_.setStatus(before);
         return;
     }
     constexpr auto length = 20s;

@@ -191,8 +191,7 @@ void TunnelRecovery::giveUp(Defeat defeat)
     // The burst ends first, or the attempt that is cut below would be followed up.
     finishBurst(defeat.result, defeat.reason);
     drops.reset();
-    if (defeat.shown != Defeat::error || manager_.isZuriruActive())
-        manager_.disconnect(false);
+    manager_.disconnect(false);
     if (defeat.shown == Defeat::error) {
         manager_.setStatus({VPNStatus::error, defeat.errorText});
     } else {
