@@ -8,8 +8,6 @@ namespace {
 template <class T> using Owned = std::unique_ptr<T, void (*)(T *)>;
 
 constexpr auto tokenVariable = "XDG_ACTIVATION_TOKEN";
-/// Where programs on X11 look for it.
-constexpr auto idVariable = "DESKTOP_STARTUP_ID";
 
 bool isGnome()
 {
@@ -22,6 +20,9 @@ struct Server {
     const Owned<xcb_connection_t> connection{xcb_connect(nullptr, &screen), xcb_disconnect};
     const Owned<SnDisplay> display{isThere() ? sn_xcb_display_new(connection.get(), nullptr, nullptr) : nullptr,
                                    sn_display_unref};
+
+    /// Whoever leaves before the server has read everything isn't heard to the end.
+    ~Server() { free(xcb_get_input_focus_reply(connection.get(), xcb_get_input_focus(connection.get()), nullptr)); }
 
     bool isThere() const { return !xcb_connection_has_error(connection.get()); }
 };
@@ -40,28 +41,39 @@ xcb_timestamp_t timeOf(xcb_connection_t *server)
     return event ? reinterpret_cast<xcb_property_notify_event_t *>(event.get())->time : XCB_CURRENT_TIME;
 }
 
-} // namespace
-
-AnnouncedStart::AnnouncedStart()
+/// Its id; empty without an X server.
+QString announce()
 {
-    if (!isGnome() || !qEnvironmentVariableIsSet("WAYLAND_DISPLAY"))
-        return;
     const Server server;
     if (!server.isThere())
-        return;
+        return {};
     const Owned<SnLauncherContext> start(sn_launcher_context_new(server.display.get(), server.screen),
                                          sn_launcher_context_unref);
     sn_launcher_context_initiate(start.get(), qUtf8Printable(QCoreApplication::applicationName()), "program",
                                  timeOf(server.connection.get()));
-    for (const auto *variable : {tokenVariable, idVariable})
-        qputenv(variable, sn_launcher_context_get_startup_id(start.get()));
-    xcb_flush(server.connection.get());
+    return sn_launcher_context_get_startup_id(start.get());
 }
 
-AnnouncedStart::~AnnouncedStart()
+} // namespace
+
+bool AnnouncedStart::isNeeded()
 {
-    qunsetenv(tokenVariable);
-    qunsetenv(idVariable);
+    return isGnome() && qEnvironmentVariableIsSet("WAYLAND_DISPLAY");
+}
+
+bool AnnouncedStart::of(const QString &program, const QStringList &arguments)
+{
+    QProcess process;
+    process.setProgram(program);
+    process.setArguments(arguments);
+    if (const auto id = isNeeded() ? announce() : QString(); !id.isEmpty()) {
+        auto environment = QProcessEnvironment::systemEnvironment();
+        environment.insert(tokenVariable, id);
+        // Where programs on X11 look for it.
+        environment.insert("DESKTOP_STARTUP_ID", id);
+        process.setProcessEnvironment(environment);
+    }
+    return process.startDetached();
 }
 
 void AnnouncedStart::endOurs()
@@ -76,6 +88,5 @@ void AnnouncedStart::endOurs()
     const Owned<SnLauncheeContext> start(
         sn_launchee_context_new(server.display.get(), server.screen, token.constData()), sn_launchee_context_unref);
     sn_launchee_context_complete(start.get());
-    xcb_flush(server.connection.get());
     qunsetenv(tokenVariable);
 }

@@ -69,8 +69,7 @@ void SystemDesktop::copy(const QString &text)
 bool SystemDesktop::openChecked(const QUrl &url)
 {
     // Our own links open no window, and the desktop would wait for one.
-    std::optional<AnnouncedStart> start;
-    if (!ownSchemes.contains(url.scheme()))
-        start.emplace();
+    if (AnnouncedStart::isNeeded() && !ownSchemes.contains(url.scheme()))
+        return AnnouncedStart::of("xdg-open", {url.toString(QUrl::FullyEncoded)});
     return QDesktopServices::openUrl(url);
 }

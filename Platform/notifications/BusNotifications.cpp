@@ -111,10 +111,8 @@ bool BusNotifications::canOpenSettings() const
 
 void BusNotifications::openSettings()
 {
-    const AnnouncedStart start;
     // The settings' own program would pass on the page to one that runs already, but not the start.
-    QProcess::startDetached("gapplication",
-                            {"action", "org.gnome.Settings", "launch-panel", "('notifications', @av [])"});
+    AnnouncedStart::of("gapplication", {"action", "org.gnome.Settings", "launch-panel", "('notifications', @av [])"});
 }
 
 Task<> BusNotifications::show(Notification notification)

@@ -7,7 +7,7 @@
 #include <QDBusConnection>
 
 /// Notifications through the session's notification service. That asks nobody for permission: it is given for as
-/// long as the service answers, unless that is GNOME's and the person has switched ours off in its settings.
+/// long as the service answers, unless the person has switched ours off in GNOME's or Plasma's settings.
 class BusNotifications : public QObject, public Notifications {
     Q_OBJECT
 public:
