@@ -86,16 +86,28 @@ void DesktopWindow::takeSize()
     stayInside();
 }
 
+/// Whether only the scale has changed, apart from what rounding does.
+static bool isScaled(QSize size, QSize before)
+{
+    const int difference = size.width() * before.height() - size.height() * before.width();
+    return size != before && std::abs(difference) <= before.width() + before.height();
+}
+
 void DesktopWindow::resizeEvent(QResizeEvent *event)
 {
     QQuickView::resizeEvent(event);
+    isScaled_ = event->oldSize() == givenSize_ && isScaled(event->size(), givenSize_);
     // Some desktops tell only later why: that the window is maximised, or has followed the screen's scale.
     atRest_ = Clock::shared().after(3s, [this] { noteSize(); });
 }
 
 void DesktopWindow::noteSize()
 {
-    if (windowStates() == Qt::WindowNoState && size() != givenSize_)
+    if (windowStates() != Qt::WindowNoState || size() == givenSize_)
+        return;
+    if (isScaled_)
+        takeSize();
+    else
         size_ = givenSize_ = size();
 }
 

@@ -54,6 +54,9 @@ private:
     QSize size_;
     /// How much of it the screen has had room for. Any other is the person's.
     QSize givenSize_;
+    /// The size has changed in one step and kept its shape, which nobody does by hand: Plasma on Wayland scales windows
+    /// without always telling the program of the new scale.
+    bool isScaled_ = false;
     Timer atRest_;
     /// As it was when the window was last exposed.
     std::optional<QMargins> frame_;

@@ -262,6 +262,26 @@ TEST(DesktopWindow, TakesThePersonsSizeAgainAtANewScale)
     world.advance(2s);
 }
 
+TEST(DesktopWindow, ASizeThatTheDesktopHasScaledIsNeitherKeptNorRemembered)
+{
+    TestWorld world;
+    QQmlEngine engine;
+    DesktopWindow window(engine, {.size = {400, 300}, .resizable = true, .frameName = "Frame"});
+    window.present();
+    settle();
+    const auto scale = [&] {
+        window.resize(600, 450);
+        settle();
+    };
+    scale();
+    world.advance(3s);
+    EXPECT_EQ(window.size(), QSize(400, 300));
+    settle();
+    scale();
+    window.close();
+    EXPECT_EQ(Defaults::standard().get("Frame", QVariantList()).mid(2), QVariantList({400, 300}));
+}
+
 TEST(DesktopWindow, RefusesToCloseWhenNotClosable)
 {
     TestWorld world;
