@@ -119,6 +119,26 @@ TEST(Controls, AScreenReaderPressesThem)
     }
 }
 
+TEST(Controls, AFocusRingIsStillThereAfterTheButtonsWork)
+{
+    Scene scene(R"(
+        Column {
+            property bool busy: false
+            ActionButton { objectName: "send"; busy: parent.busy }
+            ActionButton { objectName: "other" }
+        })");
+    const auto hasRingAfterWork = [&] {
+        scene.set("busy", true);
+        scene.set("busy", false);
+        return scene.item("send")->property("visualFocus").toBool();
+    };
+    scene.click("send");
+    EXPECT_FALSE(hasRingAfterWork());
+    scene.tabTo("other");
+    scene.tabTo("send");
+    EXPECT_TRUE(hasRingAfterWork());
+}
+
 TEST(Controls, ASwitchStaysWithItsModel)
 {
     Scene scene(R"(
@@ -264,13 +284,17 @@ TEST(Controls, OnlyTheActiveWindowSpeaks)
             readonly property string said: Array.from(Window.contentItem?.children ?? []).map(item => item.text ?? "").join(" ").trim()
             Announcement { words: parent.status }
         })");
-    for (const auto *status : {"On", "", "Off"})
+    const auto saidAfter = [&](const char *status) {
         scene.set("status", status);
-    EXPECT_EQ(scene.value("said"), "On Off");
+        QCoreApplication::processEvents();
+        return scene.value("said");
+    };
+    saidAfter("On");
+    saidAfter("");
+    EXPECT_EQ(saidAfter("Off"), "On Off");
     QQuickWindow other;
     const Hands hands(other);
-    scene.set("status", "On");
-    EXPECT_EQ(scene.value("said"), "On Off");
+    EXPECT_EQ(saidAfter("On"), "On Off");
 }
 
 TEST(Controls, AButtonWithRoomKeepsAWordOnOneLineInEveryScript)
