@@ -11,6 +11,7 @@ FocusScope {
     Accessible.name: localized("vpn_gate_title")
     Keys.onReturnPressed: event => { if (button.enabled) button.pressBy(event) }
     Keys.onEnterPressed: event => { if (button.enabled) button.pressBy(event) }
+    Keys.onSpacePressed: event => { if (button.enabled) button.pressBy(event) }
 
     VPNPermissionGateModel { id: viewModel }
 

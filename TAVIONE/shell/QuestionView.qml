@@ -18,6 +18,7 @@ Rectangle {
     Accessible.name: viewModel.title
     Keys.onReturnPressed: event => answers.itemAt(0).pressBy(event)
     Keys.onEnterPressed: event => answers.itemAt(0).pressBy(event)
+    Keys.onSpacePressed: event => answers.itemAt(0).pressBy(event)
     Keys.onEscapePressed: viewModel.dismiss()
 
     Binding { target: view.Window.window; property: "color"; value: view.color }
