@@ -10,7 +10,13 @@ FocusScope {
     signal back()
     signal opened(int route)
 
-    ProtectionExceptionsModel { id: viewModel }
+    ProtectionExceptionsModel {
+        id: viewModel
+
+        readonly property bool isSending: isAdding
+        onIsSendingChanged: if (!isSending && !hasError) announcement.say(localized("protection_toast_added"))
+    }
+    Announcement { id: announcement }
 
     ProtectionList {
         id: list

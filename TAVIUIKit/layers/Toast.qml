@@ -21,6 +21,7 @@ Item {
     visible: card.opacity > 0
     onValueChanged: if (value) shown = value
 
+    Announcement { words: `${toast.title}\n${toast.detail}` }
     Rectangle {
         id: card
 
@@ -33,8 +34,6 @@ Item {
         opacity: toast.value ? 1 : 0
         enabled: !!toast.value
         transform: Translate { y: (1 - card.opacity) * 24 }
-        Accessible.role: Accessible.Notification
-        Accessible.name: toast.title
         Behavior on opacity { NumberAnimation { duration: 200; easing.type: Easing.OutCubic } }
         Shadow { blur: 12; offset: 4 }
 

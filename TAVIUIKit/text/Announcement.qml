@@ -12,8 +12,13 @@ Item {
             notice.createObject(Window.contentItem, { text }).destroy(10000)
     }
 
-    onWordsChanged: say(words)
-    onVisibleChanged: say(words)
+    function sayWords() {
+        say(words)
+    }
+
+    // Once, when all that belongs to a change has followed it.
+    onWordsChanged: Qt.callLater(sayWords) // qmllint disable type
+    onVisibleChanged: Qt.callLater(sayWords) // qmllint disable type
 
     // A reader speaks what appears with this role. It asks for the name a moment later, when more may have been said, and
     // in a dialog would read all of that again.
