@@ -21,8 +21,9 @@ ScrollArea {
             finished()
     }
 
-    // It gets the keyboard with what there is to agree to, and with the outcome.
+    // It gets the keyboard with what there is to agree to, and with the outcome. Before, its sheet is read.
     Accessible.role: Accessible.AlertMessage
+    Accessible.ignored: entry.visible
     Keys.onReturnPressed: event => goOn(event)
     Keys.onEnterPressed: event => goOn(event)
 
@@ -51,6 +52,7 @@ ScrollArea {
     ColumnLayout {
         width: parent.width
         ColumnLayout {
+            id: entry
             visible: viewModel.phase === QRCodeScannerModel.Input || viewModel.phase === QRCodeScannerModel.Checking
             spacing: 12
             onVisibleChanged: {

@@ -11,6 +11,7 @@ FocusScope {
     focus: true
     Theme.dark: true
     Accessible.role: Accessible.AlertMessage
+    Accessible.name: viewModel.rows[0]?.text ?? ""
     Keys.onEscapePressed: viewModel.perform("close")
 
     LifecycleScreenModel { id: viewModel }
