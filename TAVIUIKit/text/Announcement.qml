@@ -5,6 +5,8 @@ import QtQuick
 ///
 ///     Announcement { words: viewModel.status }
 Item {
+    id: speaker
+
     property string words
 
     function say(text) {
@@ -12,13 +14,15 @@ Item {
             notice.createObject(Window.contentItem, { text }).destroy(10000)
     }
 
-    function sayWords() {
-        say(words)
-    }
+    onWordsChanged: change.restart()
+    onVisibleChanged: change.restart()
 
     // Once, when all that belongs to a change has followed it.
-    onWordsChanged: Qt.callLater(sayWords) // qmllint disable type
-    onVisibleChanged: Qt.callLater(sayWords) // qmllint disable type
+    Timer {
+        id: change
+        interval: 0
+        onTriggered: speaker.say(speaker.words)
+    }
 
     // A reader speaks what appears with this role. It asks for the name a moment later, when more may have been said, and
     // in a dialog would read all of that again.
