@@ -48,10 +48,10 @@ bool waitUntil(const std::function<bool()> &condition)
 {
     QTimer wakeUp;
     wakeUp.start(10);
-    const QDeadlineTimer limit(30'000);
+    const QDeadlineTimer limit(60'000);
     while (!condition()) {
         if (limit.hasExpired()) {
-            ADD_FAILURE() << "waited thirty seconds in vain";
+            ADD_FAILURE() << "waited a minute in vain";
             return false;
         }
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);

@@ -38,7 +38,7 @@ void PrintTo(const QString &text, std::ostream *out);
 /// Lets the loop run until nothing is queued and no background work is open.
 void settle();
 
-/// Lets the loop run until the condition holds; fails the test after thirty real seconds.
+/// Lets the loop run until the condition holds; fails the test after a real minute.
 bool waitUntil(const std::function<bool()> &condition);
 
 /// Runs a task to its end, in real time; throws TimedOut when that doesn't come.
