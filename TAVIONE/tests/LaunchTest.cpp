@@ -79,8 +79,10 @@ TEST_F(LaunchTest, AsDoesOneThatEndsAtTheDeviceLimit)
 
 TEST_F(LaunchTest, AndOneWithoutAVPNService)
 {
+    DesiredState::set(true, "the last run");
     world.vpn.failingCalls["loadAll"] = {VPNError::serviceUnavailable, "No reply"};
     expectFailedAutoConnect();
+    EXPECT_EQ(DesiredState::get(), true) << "on-demand raises the tunnel once the service is there";
 }
 
 TEST_F(LaunchTest, WhoeverPressesMeanwhileSeesItFailInstead)

@@ -191,7 +191,9 @@ void TunnelRecovery::giveUp(Defeat defeat)
     // The burst ends first, or the attempt that is cut below would be followed up.
     finishBurst(defeat.result, defeat.reason);
     drops.reset();
-    manager_.disconnect(false);
+    // A VPN service that didn't name its profiles may still raise the tunnel on demand.
+    if (defeat.reason != "no_profile")
+        manager_.disconnect(false);
     if (defeat.shown == Defeat::error) {
         manager_.setStatus({VPNStatus::error, defeat.errorText});
     } else {
