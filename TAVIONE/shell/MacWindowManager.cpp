@@ -153,7 +153,7 @@ PanelWindow &MacWindowManager::panel()
 {
     if (!panel_) {
         panel_ = std::make_unique<PanelWindow>(Interface::shared(), QSize(320, 480));
-        panel_->setTitle(localized("app_name"));
+        panel_->setTitle(localized("vpn_title"));
         connect(panel_.get(), &QWindow::visibleChanged, this,
                 [this](bool isVisible) { Q_EMIT isVisible ? panelOpened() : panelClosed(); });
         showPage(*panel_, "MenuBarPopoverView", {"notices", "feedback", "version"}, {{"inPanel", true}});
