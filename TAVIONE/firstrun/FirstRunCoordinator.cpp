@@ -228,6 +228,8 @@ void FirstRunCoordinator::continueLaunchFlow()
 
 void FirstRunCoordinator::askForSignIn(bool startAtSignIn)
 {
+    // The question whether to return would lie above the window.
+    returnQuestion_.cancel();
     if (hasConsent)
         windows_.showAuthWindow(startAtSignIn);
     else
@@ -275,7 +277,7 @@ void FirstRunCoordinator::closedByPerson(MacWindowManager::Kind kind)
     if (kind == Consent)
         Quitting::shared().request();
     else if (kind == Auth && requiresSignIn() && !hasAskedToReturn_ && !std::exchange(isAskingToReturn_, true))
-        tasks_.start(askToReturnToSignIn());
+        returnQuestion_ = tasks_.start(askToReturnToSignIn());
 }
 
 Task<> FirstRunCoordinator::askToReturnToSignIn()
@@ -286,8 +288,12 @@ Task<> FirstRunCoordinator::askToReturnToSignIn()
         AppLogger::auth.info("The first sign-in window was closed without a sign-in — asking once whether to return");
         const Question question{.title = localized("auth_required"),
                                 .answers = {localized("sign_in"), localized("close")}};
-        if (co_await Questions::shared().ask(question) == 0)
-            askForSignIn(true);
+        try {
+            if (co_await Questions::shared().ask(question) == 0)
+                askForSignIn(true);
+        } catch (const TaskCancelled &) {
+            // The person has found the way back.
+        }
     }
     isAskingToReturn_ = false;
     // The sign-in may have been the last window.

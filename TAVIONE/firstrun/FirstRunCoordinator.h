@@ -82,6 +82,7 @@ private:
     bool hasOfferedSignIn_ = false;
     bool hasAskedToReturn_ = false;
     bool isAskingToReturn_ = false;
+    Task<> returnQuestion_;
     Observation account_;
     Observation signOut_;
     TaskOwner tasks_;

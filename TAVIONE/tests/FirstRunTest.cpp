@@ -1,5 +1,6 @@
 // From the first start to the first connection, in real windows.
 
+#include "Platform/tasks/Promise.h"
 #include "Platform/testing/TestNotifications.h"
 #include "Platform/trust/TrustRoots.h"
 #include "TAVICore/account/AccountCaches.h"
@@ -14,10 +15,17 @@ namespace {
 class Person : public Questions {
 public:
     QStringList asked;
+    /// Below 0, the question stands.
     int answer = 0;
+    bool isBeingAsked = false;
     Task<int> ask(Question question) override
     {
         asked << question.title;
+        isBeingAsked = true;
+        const auto end = qScopeGuard([this] { isBeingAsked = false; });
+        const Promise<int> later;
+        if (answer < 0)
+            co_return co_await later;
         co_return answer;
     }
 };
@@ -129,6 +137,20 @@ TEST_F(ClosedWindow, TheSignInIsAskedAboutOnce)
     EXPECT_TRUE(windows.window(Auth));
     EXPECT_FALSE(windows.isPanelOpen());
     EXPECT_EQ(events("launch_auth").size(), 1);
+}
+
+TEST_F(ClosedWindow, TheQuestionGivesWayToWhoOpensTheSignInFromTheTray)
+{
+    haveATray();
+    person.answer = -1;
+    agree();
+    closeByHand(Auth);
+    pass(1s);
+    ASSERT_TRUE(person.isBeingAsked);
+    FirstRunCoordinator::shared().togglePanel({});
+    drain();
+    EXPECT_EQ(openWindows(), "Auth");
+    EXPECT_FALSE(person.isBeingAsked);
 }
 
 TEST_F(ClosedWindow, WithoutATrayTheSignInIsAskedAboutBeforeTheProgramEnds)
