@@ -112,7 +112,7 @@ TEST_F(Traffic, ASilentEntryIsLeftForTheNextBeforeThePersonSeesConnected)
 TEST_F(Traffic, ATunnelOnASlowLineGetsTheTimeThatItNeeds)
 {
     learnEntries();
-    world.vpn.onStart = [](const TestVPN::Start &) -> Task<> {
+    world.vpn.onStart = [](TestVPN::Start) -> Task<> {
         ZuriruEntryRecord::writeLastEntry({"192.0.2.1:443", 900});
         co_return;
     };
