@@ -108,7 +108,33 @@ bool WidgetWindow::event(QEvent *event)
     if (event->type() == QEvent::ContextMenu
         && static_cast<QContextMenuEvent *>(event)->reason() != QContextMenuEvent::Mouse)
         showMenu(geometry().center());
+    if (auto *touch = dynamic_cast<QTouchEvent *>(event)) {
+        followFinger(*touch);
+        return true;
+    }
     return QQuickView::event(event);
+}
+
+/// A finger is a mouse's left button, and its right one where it has rested.
+void WidgetWindow::followFinger(QTouchEvent &touch)
+{
+    const bool ends = touch.type() == QEvent::TouchEnd;
+    const bool hasRested = ends && !isDragged_ && touch.points().first().timeHeld() > 0.8;
+    if (hasRested || touch.type() == QEvent::TouchCancel) {
+        if (auto *pressed = mouseGrabberItem())
+            pressed->ungrabMouse();
+        if (hasRested)
+            showMenu(touch.points().first().globalPosition().toPoint());
+        return;
+    }
+    const auto &finger = touch.points().first();
+    const auto type = ends                   ? QEvent::MouseButtonRelease
+        : touch.type() == QEvent::TouchBegin ? QEvent::MouseButtonPress
+                                             : QEvent::MouseMove;
+    QMouseEvent mouse(type, finger.position(), finger.globalPosition(),
+                      type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton, ends ? Qt::NoButton : Qt::LeftButton,
+                      {});
+    QCoreApplication::sendEvent(this, &mouse);
 }
 
 void WidgetWindow::mousePressEvent(QMouseEvent *event)

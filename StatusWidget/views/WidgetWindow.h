@@ -28,6 +28,7 @@ protected:
 private:
     void takePlace();
     void showMenu(QPoint place);
+    void followFinger(QTouchEvent &touch);
 
     Family family_ = Medium;
     /// Where the pointer took hold of the window.

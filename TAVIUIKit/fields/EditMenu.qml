@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Templates as T
 import TAVIUIKit
 
-/// Gives the field that it stands in a menu under the right mouse button.
+/// Gives the field that it stands in a menu under the right mouse button, and under a finger that rests on it.
 MouseArea {
     id: area
 
@@ -13,6 +13,11 @@ MouseArea {
     cursorShape: Qt.IBeamCursor
     onClicked: (factory.createObject(area) as T.Menu).popup()
 
+    TapHandler {
+        parent: area.field
+        acceptedDevices: PointerDevice.TouchScreen
+        onLongPressed: (factory.createObject(area) as T.Menu).popup(point.position)
+    }
     component Entry: T.MenuItem {
         id: entry
         implicitHeight: enabled ? 28 : 0

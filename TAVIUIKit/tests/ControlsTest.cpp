@@ -276,6 +276,30 @@ TEST(Controls, ReturnOpensTheLinkThatTabHasReached)
     EXPECT_EQ(scene.world().desktop.takeVisited(), QStringList{"https://a.example"});
 }
 
+TEST(Controls, TheSecondTapOfAFingerPressesNothingThatTheFirstHasBroughtUp)
+{
+    Scene scene(R"(
+        Item {
+            id: page
+            property bool asks: false
+            property int deletions: 0
+            ActionButton { text: "Delete"; onClicked: page.asks = true }
+            ActionButton { text: "Yes"; visible: page.asks; onClicked: ++page.deletions }
+        })");
+    auto *screen = QTest::createTouchDevice();
+    const auto tap = [&] {
+        QTest::touchEvent(&scene.view(), screen).press(0, {20, 10}, &scene.view());
+        QTest::touchEvent(&scene.view(), screen).release(0, {20, 10}, &scene.view());
+        settle();
+    };
+    tap();
+    EXPECT_EQ(scene.value("asks"), true);
+    tap();
+    EXPECT_EQ(scene.value("deletions"), 0);
+    tap();
+    EXPECT_EQ(scene.value("deletions"), 1);
+}
+
 TEST(Controls, OnlyTheActiveWindowSpeaks)
 {
     Scene scene(R"(

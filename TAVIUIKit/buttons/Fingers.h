@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QPointer>
+
+/// Does for fingers what Qt does for a mouse. Of two quick taps the second presses nothing: it would go to what the
+/// first has put under the finger, and Qt knows the second only where both go to one button. And what was touched
+/// counts as hovered no longer than the finger stays.
+class Fingers : public QObject {
+public:
+    using QObject::QObject;
+    bool eventFilter(QObject *object, QEvent *event) override;
+
+private:
+    QPointer<QObject> touched_;
+    QPointF place_;
+    quint64 time_ = 0;
+    bool isSecond_ = false;
+};
