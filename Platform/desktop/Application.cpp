@@ -2,7 +2,9 @@
 
 #include <QCursor>
 #include <QElapsedTimer>
+#include <QInputMethodEvent>
 #include <QKeyEvent>
+#include <QScopedValueRollback>
 #include <QSessionManager>
 #include <QStyleHints>
 
@@ -34,9 +36,15 @@ public:
         case QEvent::KeyRelease:
             lastRelease_ = momentOf(static_cast<QKeyEvent &>(*event));
             break;
+        case QEvent::InputMethod:
+            if (isEcho(static_cast<QInputMethodEvent &>(*event)))
+                return true;
+            break;
         default:
             break;
         }
+        const bool isOfMouse = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonRelease;
+        const QScopedValueRollback clicking(isClicking_, isClicking_ || isOfMouse);
         return QApplication::notify(receiver, event);
     }
 
@@ -62,6 +70,18 @@ private:
         return !press.isAutoRepeat() && press.timestamp() && momentOf(press) == lastRelease_;
     }
 
+    /// When a click takes the keyboard from a field, Qt gives the field the word that the input method still holds.
+    /// Some input methods then commit it once more, to whatever has the keyboard by now.
+    bool isEcho(const QInputMethodEvent &event)
+    {
+        if (event.commitString().isEmpty())
+            return false;
+        const auto given = std::exchange(givenByClick_, isClicking_ ? event.commitString() : QString());
+        if (isClicking_)
+            sinceGiven_.start();
+        return !isClicking_ && event.commitString() == given && !sinceGiven_.hasExpired(300);
+    }
+
     bool notifyAsRepeat(QObject *receiver, QKeyEvent &press)
     {
         QKeyEvent repeated(press.type(), press.key(), press.modifiers(), press.nativeScanCode(),
@@ -77,6 +97,9 @@ private:
     QElapsedTimer sinceOpening_;
     QPoint pointerAtOpening_;
     Moment lastRelease_;
+    bool isClicking_ = false;
+    QString givenByClick_;
+    QElapsedTimer sinceGiven_;
 };
 
 } // namespace

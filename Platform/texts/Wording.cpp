@@ -6,6 +6,7 @@
 #include <unicode/listformatter.h>
 #include <unicode/numberformatter.h>
 #include <unicode/reldatefmt.h>
+#include <unicode/simpletz.h>
 #include <unicode/smpdtfmt.h>
 
 namespace {
@@ -32,8 +33,11 @@ QString dateText(double moment, const icu::UnicodeString &pattern, const icu::Lo
 {
     UErrorCode status = U_ZERO_ERROR;
     icu::SimpleDateFormat format(pattern, locale, status);
-    if (U_SUCCESS(status) && !zone.isEmpty())
-        format.adoptTimeZone(icu::TimeZone::createTimeZone(toIcu(zone)));
+    // ICU keeps the zone that the program began in, and knows zones as they were when it was released.
+    const int offset = QDateTime::fromSecsSinceEpoch(qint64(moment)).offsetFromUtc();
+    if (U_SUCCESS(status))
+        format.adoptTimeZone(zone.isEmpty() ? new icu::SimpleTimeZone(offset * 1000, icu::UnicodeString())
+                                            : icu::TimeZone::createTimeZone(toIcu(zone)));
     icu::UnicodeString text;
     return U_FAILURE(status) ? QString() : fromIcu(format.format(moment * 1000, text));
 }

@@ -18,6 +18,9 @@ Task<> QRCodeGeneratorModel::generateCode()
 {
     try {
         code_ = co_await api::generateMergeQR();
+        // A new code is good, whatever this computer's clock says.
+        if (secondsRemaining() <= 0)
+            code_->expiresAt.reset();
     } catch (...) {
         errorMessage_ = UserFacingError::message();
     }

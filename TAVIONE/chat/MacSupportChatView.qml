@@ -79,7 +79,7 @@ Item {
             IconButton {
                 Layout.alignment: Qt.AlignBottom
                 implicitWidth: 36
-                enabled: viewModel.canSend
+                enabled: viewModel.canSend || field.preeditText && !view.isLoading
                 text: localized("a11y_send")
                 symbol: "paperplane.fill"
                 color: "white"

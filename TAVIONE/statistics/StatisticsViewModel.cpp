@@ -26,10 +26,9 @@ ProfileStats rowOf(const QString &id, const QString &name, const auto &usage)
             .todayVolumeBytes = usage.todayVolumeBytes.value_or("0")};
 }
 
-Seconds untilTomorrow()
+QDate today()
 {
-    const auto now = Clock::shared().date().toLocalTime();
-    return Seconds(now.secsTo(now.date().addDays(1).startOfDay()) + 1);
+    return Clock::shared().date().toLocalTime().date();
 }
 
 } // namespace
@@ -65,7 +64,11 @@ void StatisticsViewModel::loadIfShown()
 {
     if (!isShown_)
         return;
-    midnight_ = Clock::shared().after(untilTomorrow(), [this] { loadIfShown(); });
+    // A timer for midnight would come late by as long as the computer sleeps.
+    midnight_ = Clock::shared().every(1min, [this, day = today()] {
+        if (today() != day)
+            loadIfShown();
+    });
     load();
 }
 

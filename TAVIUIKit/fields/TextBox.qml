@@ -18,6 +18,8 @@ FocusScope {
     property color color: Theme.fieldFill
     property color borderColor: Theme.fieldOutline
     readonly property alias text: area.text
+    /// The word that an input method still holds.
+    readonly property alias preeditText: area.preeditText
     property bool passing: false
 
     signal edited(string value)

@@ -43,7 +43,7 @@ ColumnLayout {
             tint: section.tint
             symbol: "arrow.right"
             busy: emailModel.busy
-            enabled: emailModel.isEmailValid && !busy
+            enabled: (emailModel.isEmailValid || address.preeditText) && !busy
             Accessible.name: localized("auth_send_code")
             onClicked: emailModel.requestCode()
         }
