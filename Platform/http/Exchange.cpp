@@ -126,6 +126,10 @@ void Exchange::describeRequest()
     curl_easy_setopt(transfer_, CURLOPT_ACCEPT_ENCODING, "gzip, deflate, br");
     curl_easy_setopt(transfer_, CURLOPT_PREREQFUNCTION, maySend);
     curl_easy_setopt(transfer_, CURLOPT_PREREQDATA, this);
+    // libcurl 7.88 takes a connection for alive that the server has closed with TLS's farewell, and this request may not
+    // be sent again.
+    if (!isIdempotent(request_.method))
+        curl_easy_setopt(transfer_, CURLOPT_MAXAGE_CONN, 2L);
     curl_easy_setopt(transfer_, CURLOPT_HEADERFUNCTION, headArrived);
     curl_easy_setopt(transfer_, CURLOPT_HEADERDATA, this);
     curl_easy_setopt(transfer_, CURLOPT_WRITEFUNCTION, bodyArrived);
@@ -306,6 +310,14 @@ bool Exchange::trusts(const QList<QSslCertificate> &presented)
 
 void Exchange::end(CURLcode result)
 {
+    // The server has closed this HTTP/2 connection, as in a reload, while the request was on its way.
+    if (result == CURLE_HTTP2 && isIdempotent(request_.method) && !std::exchange(isRepeated_, true)) {
+        head_.clear();
+        headSize_ = 0;
+        body_.clear();
+        sent_ = 0;
+        return loop_->add(transfer_, [this](CURLcode result) { end(result); });
+    }
     silence_.stop();
     try {
         if (result != CURLE_OK && !isCut_)

@@ -60,6 +60,7 @@ private:
     std::array<char, CURL_ERROR_SIZE> errorText_{};
     qsizetype sent_ = 0;
     bool hasGoneOut_ = false;
+    bool isRepeated_ = false;
     /// All lines outside of the body: those of interim answers and trailers too.
     QByteArrayList head_;
     size_t headSize_ = 0;
