@@ -1,5 +1,8 @@
 #include "Platform/http/CurlLoop.h"
 
+/// How often all transfers are looked at: of many over one HTTP/2 connection, libcurl 7.88 forgets some.
+constexpr int glance = 500;
+
 void CurlLoop::DeleteLater::operator()(QSocketNotifier *notifier) const
 {
     notifier->setEnabled(false);
@@ -61,11 +64,7 @@ void CurlLoop::listen(Notifier &notifier, curl_socket_t socket, QSocketNotifier:
 
 int CurlLoop::wakeAfter(CURLM *, long milliseconds, void *loop)
 {
-    auto &timer = static_cast<CurlLoop *>(loop)->timer_;
-    if (milliseconds < 0)
-        timer.stop();
-    else
-        timer.start(int(milliseconds));
+    static_cast<CurlLoop *>(loop)->timer_.start(milliseconds < 0 ? glance : int(std::min<long>(milliseconds, glance)));
     return 0;
 }
 
@@ -85,4 +84,6 @@ void CurlLoop::goOn(curl_socket_t socket, int events)
         remove(transfer);
         ended(result);
     }
+    if (!timer_.isActive() && !transfers_.empty())
+        timer_.start(glance);
 }
