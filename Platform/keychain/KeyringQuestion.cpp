@@ -73,6 +73,12 @@ Task<KeychainStatus> openKeyring(QDBusConnection bus, QString window)
 
     QDBusMessage request;
     if (const QDBusObjectPath keyring(objectIn(known, 0)); keyring.path() != "/") {
+        // GNOME's keyring names the one that a new account's first login has made, but has no object for it until the
+        // next: it would "open" that one, and keep nothing.
+        const auto state = messageTo(keyring.path(), "org.freedesktop.DBus.Properties", "Get",
+                                     {"org.freedesktop.Secret.Collection", "Locked"});
+        if (QDBusError(co_await answerTo(state, bus)).type() == QDBusError::UnknownMethod)
+            co_return KeychainStatus::AfterLogin;
         request = messageTo(root, serviceInterface, "Unlock", {QVariant::fromValue(QList{keyring})});
     } else {
         const auto wallets = co_await kdeWallets(bus);

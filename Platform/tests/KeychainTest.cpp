@@ -43,6 +43,8 @@ public:
     }
     ~SecretService() override { bus_.unregisterService(name); }
 
+    /// The service names this keyring, but has no object for it.
+    static constexpr auto unserved = "/unserved";
     std::optional<bool> isDeclined;
     QString asked;
 
@@ -54,6 +56,8 @@ public:
         const auto path = [](const QString &path) { return QVariant::fromValue(QDBusObjectPath(path)); };
         if (call.member() == "ReadAlias")
             return reply({path(keyring_)});
+        if (call.member() == "Get" && keyring_ == unserved)
+            return bus_.send(call.createErrorReply(QDBusError::UnknownMethod, {}));
         if (call.member() == "wallets" && wallets_)
             return reply({*wallets_});
         if (call.member() == "Unlock") {
@@ -270,6 +274,7 @@ TEST(KeychainTest, OpensOrMakesWhatTheNextLoginOpensToo)
     } cases[]{
         {"/login", {}, false, KeychainStatus::Done, "open /login above 42"},
         {"/login", {}, true, KeychainStatus::Unavailable, "open /login above 42"},
+        {SecretService::unserved, {}, false, KeychainStatus::AfterLogin, ""},
         {"/", {}, false, KeychainStatus::Done, "make Login above 42"},
         {"/", QStringList(), false, KeychainStatus::Done, "make kdewallet above 42"},
         {"/", QStringList(), true, KeychainStatus::Unavailable, "make kdewallet above 42"},
