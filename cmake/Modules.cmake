@@ -10,8 +10,9 @@ target_link_libraries(Common INTERFACE
     Qt6::Svg CURL::libcurl OpenSSL::SSL OpenSSL::Crypto SQLite::SQLite3 ICU::i18n ICU::uc
     PkgConfig::SECRET PkgConfig::QRENCODE PkgConfig::SYSTEMD PkgConfig::XCB)
 target_compile_definitions(Common INTERFACE QT_NO_KEYWORDS QT_NO_CAST_FROM_BYTEARRAY QT_NO_FOREACH
+    QT_WARN_DEPRECATED_UP_TO=0x060400 # what later ones deprecate has no replacement in Qt 6.4
     GTEST_HAS_PTHREAD=1) # as GoogleTest has it, which is in that header
-target_compile_options(Common INTERFACE -Wall -Wextra -Wno-missing-field-initializers
+target_compile_options(Common INTERFACE -fPIC -Wall -Wextra -Wno-missing-field-initializers
     "SHELL:-Xclang -fno-pch-timestamp")
 target_link_options(Common INTERFACE -fuse-ld=lld-19 -Wl,--as-needed)
 if(CHECKED)

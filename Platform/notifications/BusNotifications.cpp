@@ -61,8 +61,9 @@ static QVariantList contentOf(const Notification &notification, uint number, QVa
             usualDuration};
 }
 
-BusNotifications::BusNotifications(const QDBusConnection &bus) : bus_(bus)
+BusNotifications::BusNotifications(const QDBusConnection &bus) : bus_(bus), owner_(service, bus)
 {
+    connect(&owner_, &QDBusServiceWatcher::serviceOwnerChanged, this, [this] { numbers_.clear(); });
     bus_.connect(service, path, service, "ActionInvoked", this, SLOT(noteClick(uint)));
     bus_.connect(service, path, service, "NotificationClosed", this, SLOT(noteEnd(uint)));
 }
@@ -125,12 +126,10 @@ Task<> BusNotifications::withdraw(QString id)
     return queue_.add(withdrawNow(std::move(id)));
 }
 
-/// Comes before each use of a number.
+/// Comes before each use of a number: by the reply we know of a new service.
 Task<QStringList> BusNotifications::capabilities()
 {
     const auto reply = co_await call(answerLimit, "GetCapabilities");
-    if (std::exchange(numberedBy_, reply.service()) != reply.service())
-        numbers_.clear();
     co_return reply.arguments().value(0).toStringList();
 }
 
@@ -171,8 +170,9 @@ std::optional<QDBusMessage> BusNotifications::takeCalming()
     const auto notification = std::exchange(urgent_, {});
     if (!notification || !numbers_.contains(notification->id))
         return {};
-    // Only who has given the number knows it.
-    auto message = QDBusMessage::createMethodCall(numberedBy_, path, service, "Notify");
+    auto message = QDBusMessage::createMethodCall(service, path, service, "Notify");
+    // A new service wouldn't know the number.
+    message.setAutoStartService(false);
     message.setArguments(contentOf(*notification, numbers_[notification->id], {{"suppress-sound", true}}));
     return message;
 }

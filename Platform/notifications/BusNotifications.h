@@ -5,6 +5,7 @@
 #include "Platform/time/Clock.h"
 
 #include <QDBusConnection>
+#include <QDBusServiceWatcher>
 
 /// Notifications through the session's notification service. That asks nobody for permission: it is given for as
 /// long as the service answers, unless the person has switched ours off in GNOME's or Plasma's settings.
@@ -34,10 +35,10 @@ private:
     Task<QDBusMessage> call(Seconds limit, QString method, QVariantList arguments = {});
 
     QDBusConnection bus_;
-    /// The service's numbers by our ids, for those that are open, and the service's name on the bus: its successor
-    /// numbers anew.
+    /// The service's successor numbers anew.
+    QDBusServiceWatcher owner_;
+    /// The service's numbers by our ids, for those that are open.
     QHash<QString, uint> numbers_;
-    QString numberedBy_;
     /// The urgent one that was shown last, until it is an ordinary one.
     std::optional<Notification> urgent_;
     Timer calming_;

@@ -19,7 +19,9 @@ OtherProcess::OtherProcess(const std::function<void()> &work) : id_(fork())
 bool OtherProcess::join()
 {
     int status = 0;
-    return id_ > 0 && waitpid(std::exchange(id_, 0), &status, 0) > 0 && status == 0;
+    const auto id = std::exchange(id_, 0);
+    // The end of any process interrupts the call, since Qt 6.8 listens for it.
+    return id > 0 && TEMP_FAILURE_RETRY(waitpid(id, &status, 0)) > 0 && status == 0;
 }
 
 void OtherProcess::kill()

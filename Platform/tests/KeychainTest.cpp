@@ -195,8 +195,10 @@ TEST(KeychainTest, IsUnavailableAtOnceWhenLockedOrGone)
     OtherProcess outlivesTheService(program([&](Keychain &keychain) {
         isUnavailable(keychain, calls[0]);
         Files::replace(hasAsked, {});
-        EXPECT_TRUE(waitUntil([&] { return !QFile::exists(bus); }));
-        await(sleep(1.1s));
+        // An event loop could wait for ever for the end of the session's processes, of which only their parent hears.
+        while (QFile::exists(bus))
+            QThread::msleep(10);
+        QThread::msleep(1100);
         isUnavailable(keychain, calls[0]);
     }));
     EXPECT_TRUE(waitUntil([&] { return QFile::exists(hasAsked); }));

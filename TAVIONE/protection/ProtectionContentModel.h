@@ -39,7 +39,7 @@ class ProtectionContentModel : public ProtectionPageModel {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(bool filterActive MEMBER filterActive_ WRITE setFilterActive)
-    Q_PROPERTY(Phase phase READ phase NOTIFY changed)
+    Q_PROPERTY(ProtectionContentModel::Phase phase READ phase NOTIFY changed)
     Q_PROPERTY(QString title READ title NOTIFY changed)
     Q_PROPERTY(QString detail READ detail NOTIFY changed)
     Q_PROPERTY(bool showsNote READ showsNote NOTIFY changed)

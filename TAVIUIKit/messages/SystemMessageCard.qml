@@ -18,7 +18,7 @@ MessageCard {
 
     function finish(action) {
         const id = message.id // qmllint disable type
-        action?.call(message)
+        action?.()
         finished(id)
     }
 
@@ -28,10 +28,10 @@ MessageCard {
     text: message.message
     closable: message.showsClose
     onClosed: finish()
-    onAccepted: if (message.keyboardShortcuts) finish(message.runPrimary)
+    onAccepted: if (message.keyboardShortcuts) finish(() => message.runPrimary())
     Keys.onEscapePressed: {
         if (message.keyboardShortcuts && message.secondaryLabel)
-            finish(message.runSecondary)
+            finish(() => message.runSecondary())
         else if (message.keyboardShortcuts && message.showsClose)
             finish()
     }
@@ -56,7 +56,7 @@ MessageCard {
         text: card.message.primaryLabel
         kind: card.look.plain ? ActionButton.Bordered : ActionButton.Prominent
         tint: card.look.color
-        onClicked: card.finish(card.message.runPrimary)
+        onClicked: card.finish(() => card.message.runPrimary())
     }
     ActionButton {
         width: parent.width
@@ -67,6 +67,6 @@ MessageCard {
         tint: Theme.secondaryText
         font.pixelSize: 14
         font.weight: Font.DemiBold
-        onClicked: card.finish(card.message.runSecondary)
+        onClicked: card.finish(() => card.message.runSecondary())
     }
 }

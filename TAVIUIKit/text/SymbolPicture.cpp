@@ -33,7 +33,7 @@ QByteArray thickened(QByteArray drawing)
 /// What is cut out of a filled shape: all of its path but the outline, which comes first.
 QByteArray innerMark(const QByteArray &drawing)
 {
-    static const QRegularExpression outline(R"re(( d="M[\d.]+ ?[\d.]+)[^"]*?z([Mm]))re");
+    static const QRegularExpression outline(R"re(( d="M[\d.]+ ?[\d.]+)[^"Mm]*([Mm]))re");
     return QString::fromUtf8(drawing).replace(outline, R"(\1\2)").toUtf8();
 }
 
