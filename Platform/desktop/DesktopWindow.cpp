@@ -72,7 +72,7 @@ void DesktopWindow::takePlace()
         setPosition(frame.topLeft());
     } else {
         size_ = form_.size.isEmpty() ? size() : form_.size;
-        setPosition(screen()->availableGeometry().center() - QRect({}, size_).center());
+        setPosition(X11::freeArea(*screen()).center() - QRect({}, size_).center());
     }
     takeSize();
 }
@@ -122,7 +122,7 @@ static QRect inside(QRect window, const QRect &room)
 
 void DesktopWindow::stayInside()
 {
-    const QRect room = screen()->availableGeometry() - frameMargins();
+    const QRect room = X11::freeArea(*screen()) - frameMargins();
     QRect place = inside(geometry(), room);
     // Plasma would maximise a window that fills the height as soon as it has its frame.
     if (!frame_)

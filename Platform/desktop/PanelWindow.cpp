@@ -43,7 +43,7 @@ static QPoint anchorOf(const QRect &icon, const QScreen &screen)
         return icon.center();
     constexpr int bar = 64;
     const QRect all = screen.geometry();
-    const QRect free = screen.availableGeometry();
+    const QRect free = X11::freeArea(screen);
     if (!all.adjusted(bar, bar, -bar, -bar).contains(pointer()))
         return pointer();
     return free.bottom() < all.bottom() ? free.bottomRight() : free.topRight();
@@ -75,7 +75,7 @@ void PanelWindow::toggle(const QRect &icon)
     hadFocus_ = false;
     setInset(isComposited() ? 12 : 0);
     X11::keepOffLists(*this);
-    setGeometry(place(size(), anchorOf(icon, screen), screen.availableGeometry() + (QMargins() + inset_ / 2)));
+    setGeometry(place(size(), anchorOf(icon, screen), X11::freeArea(screen) + (QMargins() + inset_ / 2)));
     show();
     raise();
     X11::bringForward(*this);

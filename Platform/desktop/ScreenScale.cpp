@@ -1,5 +1,6 @@
 #include "Platform/desktop/ScreenScale.h"
 
+#include "Platform/desktop/X11.h"
 #include "Platform/time/Clock.h"
 
 #include <QGuiApplication>
@@ -14,6 +15,8 @@ struct Follower {
     /// Plasma on Wayland often loses the size that it hears of first.
     int rounds = 0;
     Timer next;
+    /// For which the window has its frame.
+    qreal scale = window.screen()->devicePixelRatio();
 
     void begin()
     {
@@ -39,8 +42,20 @@ struct Follower {
         next = Clock::shared().after(0.3s, [this] {
             window.setPosition(window.position() - QPoint(1, 1));
             follow();
+            if (!rounds)
+                renewFrame();
             wait();
         });
+    }
+    /// GNOME 48 leaves a window the frame of the old scale until it appears again.
+    void renewFrame()
+    {
+        const qreal before = std::exchange(scale, window.screen()->devicePixelRatio());
+        if (scale == before || !window.isVisible() || !X11::hasMutterFrame(window))
+            return;
+        window.setProperty("_q_showWithoutActivating", !window.isActive());
+        window.hide();
+        window.show();
     }
 };
 
@@ -51,7 +66,10 @@ void whenScaleChanges(QQuickWindow &window, const std::function<void()> &follow)
     // It goes with the window, which alone keeps it.
     const std::shared_ptr<Follower> follower(new Follower{window, follow});
     const auto watch = [&window, follower](const QScreen *screen) {
-        QObject::connect(screen, &QScreen::logicalDotsPerInchChanged, &window, [follower] { follower->begin(); });
+        const auto begin = [follower] { follower->begin(); };
+        QObject::connect(screen, &QScreen::logicalDotsPerInchChanged, &window, begin);
+        // Qt 6.8 tells of a new scale only so, and Plasma 6 tells no running program on X11 of more.
+        QObject::connect(screen, &QScreen::availableGeometryChanged, &window, begin);
     };
     std::ranges::for_each(QGuiApplication::screens(), watch);
     QObject::connect(qApp, &QGuiApplication::screenAdded, &window, watch);

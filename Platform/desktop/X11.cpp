@@ -1,6 +1,7 @@
 #include "Platform/desktop/X11.h"
 
 #include <QGuiApplication>
+#include <QScreen>
 #include <QWindow>
 
 template <class T> using Reply = std::unique_ptr<T, decltype(&free)>;
@@ -69,13 +70,35 @@ void X11::colorFrame(const QWindow &window, bool dark)
         dark ? "/usr/share/color-schemes/BreezeDark.colors" : "/usr/share/color-schemes/BreezeLight.colors");
 }
 
-static std::optional<quint32> numberIn(xcb_window_t window, const char *property)
+static std::optional<quint32> numberIn(xcb_window_t window, const char *property, quint32 at = 0)
 {
-    const auto request = xcb_get_property(X11::server(), false, window, X11::atom(property), XCB_ATOM_CARDINAL, 0, 1);
+    const auto request = xcb_get_property(X11::server(), false, window, X11::atom(property), XCB_ATOM_CARDINAL, at, 1);
     const Reply<xcb_get_property_reply_t> reply(xcb_get_property_reply(X11::server(), request, nullptr), free);
     if (!reply || xcb_get_property_value_length(reply.get()) != sizeof(quint32))
         return {};
     return *static_cast<quint32 *>(xcb_get_property_value(reply.get()));
+}
+
+QRect X11::freeArea(const QScreen &screen)
+{
+    if (!server() || QGuiApplication::screens().size() > 1)
+        return screen.availableGeometry();
+    const auto number = [](const char *property, quint32 at) {
+        return int(numberIn(xcb_setup_roots_iterator(xcb_get_setup(server())).data->root, property, at).value_or(0));
+    };
+    const QSize all(number("_NET_DESKTOP_GEOMETRY", 0), number("_NET_DESKTOP_GEOMETRY", 1));
+    const QRect area(number("_NET_WORKAREA", 0), number("_NET_WORKAREA", 1), number("_NET_WORKAREA", 2),
+                     number("_NET_WORKAREA", 3));
+    // Where it reaches no edge, the two are not of the same scale, and the area has the right one.
+    if (all.isEmpty() || (area.right() + 1 != all.width() && area.bottom() + 1 != all.height()))
+        return screen.availableGeometry();
+    const double scale = double(screen.geometry().width()) / all.width();
+    return {area.topLeft() * scale, area.size() * scale};
+}
+
+bool X11::hasMutterFrame(const QWindow &window)
+{
+    return server() && numberIn(xcb_window_t(window.winId()), "_MUTTER_NEEDS_FRAME");
 }
 
 void X11::bringForward(const QWindow &window)

@@ -2,6 +2,7 @@
 
 #include <xcb/xcb.h>
 
+class QScreen;
 class QWindow;
 
 /// What Qt doesn't tell or do on X11. Under another display system there is no server, and all of it is nothing.
@@ -14,12 +15,18 @@ xcb_window_t managerOf(const QByteArray &job);
 /// The number of our window that has the focus, by which other programs know it; empty without one.
 QString focusedWindow();
 
+/// The part of a screen that the desktop's panels leave. From a change of the scale until the next login, Plasma 6
+/// gives Qt a wrong one, in the old scale's pixels.
+QRect freeArea(const QScreen &screen);
+
 /// Keeps a window out of the task bar, the pager and the switcher, if asked before it is shown.
 void keepOffLists(const QWindow &window);
 /// The same holds for this.
 void putOnAllWorkspaces(const QWindow &window);
 /// Makes a window's frame dark or light, on GNOME and Plasma.
 void colorFrame(const QWindow &window, bool dark);
+/// Whether the window's frame is one that newer versions of GNOME draw in another program.
+bool hasMutterFrame(const QWindow &window);
 /// Brings a window that is shown to the workspace that the person is on, and before all others. Desktops grant this
 /// only to what the person asks for.
 void bringForward(const QWindow &window);

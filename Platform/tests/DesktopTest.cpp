@@ -250,12 +250,18 @@ TEST(DesktopWindow, TakesThePersonsSizeAgainAtANewScale)
     world.advance(3s);
 
     auto *screen = QGuiApplication::primaryScreen();
-    Q_EMIT screen->logicalDotsPerInchChanged(192);
-    window->resize(225, 175);
-    settle();
-    world.advance(1s);
-    world.advance(1s);
-    EXPECT_EQ(window->size(), QSize(450, 350));
+    // Which of them comes depends on Qt and the desktop.
+    for (const bool isScaleTold : {true, false}) {
+        if (isScaleTold)
+            Q_EMIT screen->logicalDotsPerInchChanged(192);
+        else
+            Q_EMIT screen->availableGeometryChanged(screen->availableGeometry());
+        window->resize(225, 140);
+        settle();
+        for (int i = 0; i < 5; ++i)
+            world.advance(1s);
+        EXPECT_EQ(window->size(), QSize(450, 350));
+    }
 
     Q_EMIT screen->logicalDotsPerInchChanged(96);
     window.reset();

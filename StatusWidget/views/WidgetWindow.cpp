@@ -73,11 +73,11 @@ void WidgetWindow::takePlace()
     const auto kept = Defaults::standard().get(placeKey, QVariantList());
     const auto *first = QGuiApplication::primaryScreen();
     const QPoint corner =
-        kept.size() == 2 ? QPoint(kept[0].toInt(), kept[1].toInt()) : first->availableGeometry().topRight();
+        kept.size() == 2 ? QPoint(kept[0].toInt(), kept[1].toInt()) : X11::freeArea(*first).topRight();
     const auto *screen = QGuiApplication::screenAt(corner);
     setMinimumSize(size);
     setMaximumSize(size);
-    setGeometry(PanelWindow::place(size, QRect(corner, size).center(), (screen ? screen : first)->availableGeometry()));
+    setGeometry(PanelWindow::place(size, QRect(corner, size).center(), X11::freeArea(screen ? *screen : *first)));
     if (X11::server())
         setMask(outline(size));
 }
@@ -169,7 +169,7 @@ void WidgetWindow::mouseReleaseEvent(QMouseEvent *event)
         const QPoint corner = event->globalPosition().toPoint() - grip_;
         const auto *at = QGuiApplication::screenAt(event->globalPosition().toPoint());
         const auto place =
-            PanelWindow::place(size(), QRect(corner, size()).center(), (at ? at : screen())->availableGeometry());
+            PanelWindow::place(size(), QRect(corner, size()).center(), X11::freeArea(at ? *at : *screen()));
         Defaults::standard().set(placeKey, QVariantList{place.x(), place.y()});
         takePlace();
     }
