@@ -23,6 +23,10 @@ ScrollArea {
 
     // It gets the keyboard with what there is to agree to, and with the outcome. Before, its sheet is read.
     Accessible.role: Accessible.AlertMessage
+    Accessible.name: viewModel.phase === QRCodeScannerModel.Preview
+        ? `${preview.title}\n${source.title}\n${source.name}\n${target.title}\n${target.name}\n${disclaimer.text}`
+        : viewModel.phase === QRCodeScannerModel.Success ? `${success.title}\n${success.text}`
+        : viewModel.phase === QRCodeScannerModel.Failure ? `${failure.title}\n${failure.text}` : localized("merge_in_progress")
     Accessible.ignored: entry.visible
     Keys.onReturnPressed: event => goOn(event)
     Keys.onEnterPressed: event => goOn(event)
@@ -91,8 +95,8 @@ ScrollArea {
             visible: viewModel.phase === QRCodeScannerModel.Preview
             spacing: 8
 
-            EmptyState { symbol: "checkmark.circle.fill"; tint: Theme.successAccent; title: localized("merge_preview_title") }
-            AccountCard { title: localized("merge_source_account"); name: viewModel.sourceAccount; symbol: "paperplane.fill" }
+            EmptyState { id: preview; symbol: "checkmark.circle.fill"; tint: Theme.successAccent; title: localized("merge_preview_title") }
+            AccountCard { id: source; title: localized("merge_source_account"); name: viewModel.sourceAccount; symbol: "paperplane.fill" }
             Symbol {
                 Layout.alignment: Qt.AlignHCenter
                 visible: viewModel.sourceAccount && viewModel.targetAccount
@@ -100,8 +104,8 @@ ScrollArea {
                 size: 15
                 color: Theme.secondaryText
             }
-            AccountCard { title: localized("merge_target_account"); name: viewModel.targetAccount; symbol: "iphone" }
-            Remark { Layout.topMargin: 4; Layout.bottomMargin: 4; text: localized("merge_preview_disclaimer") }
+            AccountCard { id: target; title: localized("merge_target_account"); name: viewModel.targetAccount; symbol: "iphone" }
+            Remark { id: disclaimer; Layout.topMargin: 4; Layout.bottomMargin: 4; text: localized("merge_preview_disclaimer") }
             MainButton { text: localized("merge_confirm_button"); onClicked: viewModel.confirmMerge() }
             ActionButton { Layout.alignment: Qt.AlignHCenter; text: localized("cancel"); kind: ActionButton.Link; onClicked: viewModel.cancelPendingMerge() }
         }
@@ -114,6 +118,7 @@ ScrollArea {
             Remark { text: localized("merge_in_progress") }
         }
         EmptyState {
+            id: success
             visible: viewModel.phase === QRCodeScannerModel.Success
             Layout.topMargin: 70
             symbol: "person.2.fill"
@@ -123,6 +128,7 @@ ScrollArea {
             ActionButton { text: localized("ok"); kind: ActionButton.Prominent; onClicked: view.finished() }
         }
         EmptyState {
+            id: failure
             visible: viewModel.phase === QRCodeScannerModel.Failure
             Layout.topMargin: 70
             symbol: "xmark.circle.fill"

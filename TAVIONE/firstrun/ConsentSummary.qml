@@ -12,6 +12,7 @@ Column {
         localized("onboarding_consent_item3"), localized("onboarding_consent_item4"), localized("onboarding_consent_item5")]
     property string note: localized("onboarding_consent_note")
     property real symbolSize: 48
+    readonly property string words: [title, detail, ...points, note].join("\n")
 
     width: parent.width
     spacing: 10

@@ -8,7 +8,7 @@ FocusScope {
     focus: true
     Theme.dark: true
     Accessible.role: Accessible.AlertMessage
-    Accessible.name: localized("consent_title")
+    Accessible.name: summary.words
 
     MacConsentModel { id: viewModel }
 
@@ -16,6 +16,7 @@ FocusScope {
     CentredColumn {
         anchors { left: parent.left; right: parent.right; top: parent.top; bottom: buttons.top; bottomMargin: 8 }
         ConsentSummary {
+            id: summary
             visible: !viewModel.showDeclined
             title: localized("consent_title")
             detail: localized("consent_subtitle")

@@ -89,6 +89,9 @@ void MenuBarIcon::draw()
         for (const int size : {16, 22, 24, 32, 48})
             icon.addPixmap(QPixmap::fromImage(pictureFor(status, size)));
     }
-    if (icon.cacheKey() != icon_.icon().cacheKey())
-        icon_.setIcon(icon);
+    if (icon.cacheKey() == icon_.icon().cacheKey())
+        return;
+    icon_.setIcon(icon);
+    // GNOME may miss a change that closely follows another.
+    reminder_ = Clock::shared().after(0.5s, [this] { icon_.setIcon(icon_.icon()); });
 }

@@ -11,7 +11,8 @@ FocusScope {
     focus: true
     Theme.dark: true
     Accessible.role: Accessible.AlertMessage
-    Accessible.name: viewModel.rows[0]?.text ?? ""
+    Accessible.name: Array.from(viewModel.rows).filter(row => !row.isButton)
+        .map(row => row.text.replace(" ⇄ ", "\n")).join("\n")
     Keys.onEscapePressed: viewModel.perform("close")
 
     LifecycleScreenModel { id: viewModel }

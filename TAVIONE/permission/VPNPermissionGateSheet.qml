@@ -8,7 +8,7 @@ FocusScope {
 
     focus: true
     Accessible.role: Accessible.AlertMessage
-    Accessible.name: localized("vpn_gate_title")
+    Accessible.name: `${localized("vpn_gate_title")}\n${localized("vpn_gate_body_mac")}\n${viewModel.problem}`
     Keys.onReturnPressed: event => { if (button.enabled) button.pressBy(event) }
     Keys.onEnterPressed: event => { if (button.enabled) button.pressBy(event) }
     Keys.onSpacePressed: event => { if (button.enabled) button.pressBy(event) }

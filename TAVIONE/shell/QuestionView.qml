@@ -12,10 +12,11 @@ Rectangle {
     color: Theme.appBackgroundTop
     LayoutMirroring.enabled: Application.layoutDirection === Qt.RightToLeft
     LayoutMirroring.childrenInherit: true
-    // A screen reader reads what has the keyboard when the window opens: all of it, not only the answer.
+    // A screen reader reads what has the keyboard when the window opens: all of it, not only the answer. The name holds
+    // every text, as readers skip short ones within, and take Chinese for short.
     focus: true
     Accessible.role: Accessible.AlertMessage
-    Accessible.name: viewModel.title
+    Accessible.name: `${viewModel.title}\n${viewModel.text}`
     Keys.onReturnPressed: event => answers.itemAt(0).pressBy(event)
     Keys.onEnterPressed: event => answers.itemAt(0).pressBy(event)
     Keys.onSpacePressed: event => answers.itemAt(0).pressBy(event)

@@ -89,7 +89,7 @@ Item {
             radius: wall.radius
             color: Theme.dark ? "#1c212e" : "#dce0e7"
             Accessible.role: Accessible.AlertMessage
-            Accessible.name: localized("update_required_title")
+            Accessible.name: `${localized("update_required_title")}\n${reason.text}`
 
             ScrollArea {
                 anchors.centerIn: parent
@@ -113,6 +113,7 @@ Item {
                     horizontalAlignment: Text.AlignHCenter
                 }
                 Label {
+                    id: reason
                     width: parent.width
                     leftPadding: 8
                     rightPadding: 8

@@ -23,7 +23,7 @@ FocusScope {
     Keys.onReturnPressed: event => { if (!event.isAutoRepeat) accepted() }
     Keys.onEnterPressed: event => { if (!event.isAutoRepeat) accepted() }
     Accessible.role: Accessible.AlertMessage
-    Accessible.name: title
+    Accessible.name: `${title}\n${text}`
 
     Rectangle {
         anchors.fill: parent

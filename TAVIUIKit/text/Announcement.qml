@@ -25,7 +25,7 @@ Item {
     }
 
     // A reader speaks what appears with this role. It asks for the name a moment later, when more may have been said, and
-    // in a dialog would read all of that again.
+    // in a dialog would read all of that again. So the notice is then ignored: of one that is hidden, it may not speak.
     Component {
         id: notice
         Item {
@@ -35,7 +35,7 @@ Item {
             Accessible.name: text
             Component.onCompleted: {
                 visible = true
-                visible = false
+                Accessible.ignored = true
             }
         }
     }
