@@ -4,7 +4,7 @@
 
 Keychain::Answer MemoryKeychain::readSecret(const KeychainItem &item)
 {
-    if (locked)
+    if (locked && !remembers)
         return {KeychainStatus::Unavailable, {}};
     const auto found = secrets_.find(item);
     if (found == secrets_.end())

@@ -6,6 +6,8 @@
 class MemoryKeychain : public Keychain {
 public:
     bool locked = false;
+    /// Whether this process still reads then, as one does that has read before.
+    bool remembers = false;
     /// Is locked for ever, since there is none.
     bool missing = false;
     /// What the person says when asked to unlock it, and how often they were.

@@ -1,6 +1,7 @@
 #include "StatusWidget/control/TunnelSwitch.h"
 
 #include "Platform/desktop/SingleInstance.h"
+#include "Platform/keychain/Keychain.h"
 #include "Platform/log/Logger.h"
 #include "Platform/process/Program.h"
 #include "Platform/tasks/Timing.h"
@@ -10,6 +11,7 @@
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/ServiceChannel.h"
+#include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVICore/widget/WidgetReloads.h"
@@ -109,8 +111,12 @@ Task<TunnelSwitch::Outcome> perform(bool on)
 
     repointServiceConfigBeforeBringUp();
     declareWish(on);
-    if (on)
+    if (on) {
+        // The extension reads an entry's credentials from the keychain, which may have closed itself.
+        if (TrustZuriruConfig::entryNumber(appGroupZuriruConfig()))
+            co_await Keychain::shared().unlock();
         co_return co_await startTunnel(tunnel) ? TunnelSwitch::accepted : TunnelSwitch::failed;
+    }
     tunnel->stop();
     logger.info("Widget intent: stopVPNZuriru()");
     // A start shows by the tunnel's own status; a stop also ends what the application has announced.

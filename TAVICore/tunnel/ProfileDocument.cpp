@@ -83,7 +83,7 @@ std::optional<QString> ProfileDocument::readFrom(const Configuration &configurat
     return text;
 }
 
-bool ProfileDocument::lacksCredentials(const QString &document)
+bool ProfileDocument::lacksCredentials(const Configuration &configuration, const QString &document)
 {
-    return document.contains(linesOf({}));
+    return configuration.contains(entryKey) && document.contains(linesOf({}));
 }

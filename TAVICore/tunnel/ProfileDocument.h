@@ -14,7 +14,8 @@ struct ProfileDocument {
     static void removeFrom(Configuration &configuration);
     /// What stands under "config", with an entry's credentials filled in where the keychain gives them.
     static std::optional<QString> readFrom(const Configuration &configuration);
-    static bool lacksCredentials(const QString &document);
+    /// Whether that is an entry's `document`, for which the keychain gave none.
+    static bool lacksCredentials(const Configuration &configuration, const QString &document);
 
     QString text;
     /// Present when the credentials were left out; empty for a link that had them without naming an entry.

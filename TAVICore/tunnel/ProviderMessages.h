@@ -10,3 +10,10 @@ inline constexpr auto getStats = "getStats";
 /// unanswered.
 inline constexpr auto getBypassStatus = "getBypassStatus";
 } // namespace ProviderMessage
+
+/// The tunnel's own errors, as far as the application has to know them.
+namespace ProviderError {
+inline constexpr auto domain = "ZuriruExt";
+/// The keychain that holds the entry's credentials is locked, and nothing was tried.
+inline constexpr int keychainLocked = -6;
+} // namespace ProviderError

@@ -271,7 +271,7 @@ void VPNManager::appDidBecomeActive()
         || recovery_->drops.isAutoReconnectInProgress)
         return;
     if (!isActive(tunnel))
-        recovery_->drops.resume("App became active, was connected but now disconnected — auto-reconnecting");
+        recovery_->drops.personCameBack();
     else if (tunnel != TunnelStatus::connected)
         setStatus(VPNStatus::connecting);
     else if (status.get() != VPNStatus::connected)

@@ -172,6 +172,11 @@ AuthAdapter::AuthAdapter()
         if (keyring_ == Keyring::open)
             keyring_ = Keyring::refuses;
     }));
+    // A press may ask too, and the end of its question counts as a return.
+    observations_.push_back(Keychain::shared().isAsking.observe([this](bool isAsking) {
+        if (isAsking && keyring_ == Keyring::refuses)
+            keyring_ = Keyring::wasAskedFor;
+    }));
     observations_.push_back(observe<AccountIdentitySwitched>([this] { learnDeviceRow(); }));
 }
 

@@ -2,9 +2,11 @@
 
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/tunnel/DesiredState.h"
+#include "TAVICore/tunnel/ProviderMessages.h"
 #include "TAVICore/tunnel/TrustZuriruError.h"
 
-constexpr auto domain = "ZuriruExt";
+using ProviderError::domain;
+
 constexpr auto stopReasonDomain = "ZuriruExt.PacketZuriruStopReason";
 
 VPNError ProviderErrors::noConfiguration()
@@ -34,6 +36,11 @@ VPNError ProviderErrors::noEngine()
     VPNError error(domain, -5, "No tunnel engine is installed");
     error.isFinal = true;
     return error;
+}
+
+VPNError ProviderErrors::keychainLocked()
+{
+    return {domain, ProviderError::keychainLocked, "The keychain with the entry's credentials is locked"};
 }
 
 VPNError ProviderErrors::unresolved(const QString &host)

@@ -10,6 +10,7 @@ struct ProviderErrors {
     static VPNError invalidConfiguration();
     static VPNError switchedOff();
     static VPNError noEngine();
+    static VPNError keychainLocked();
     static VPNError unresolved(const QString &host);
     static VPNError carriedNothing();
     /// The engine has given the tunnel up without an error of its own.

@@ -5,10 +5,7 @@
 #include "Platform/tunnel/TunnelEngine.h"
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/catalogue/VPNEntries.h"
-#include "TAVICore/tunnel/ConfigLink.h"
-#include "TAVICore/tunnel/ProfileDocument.h"
 #include "TAVICore/tunnel/ReplacementAsk.h"
-#include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/ZuriruEntryRecord.h"
 #include "TAVICore/tunnel/ZuriruFailRecord.h"
 #include "ZuriruExt/channel/VPNTransition.h"
@@ -47,13 +44,6 @@ FailureClass classify(const VPNError &error)
     return {"zuriru_start_fail", "zuriru"};
 }
 
-/// Whether the credentials are missing. Those of an entry lie in the keychain, which may be locked.
-bool lacksCredentials(const QString &config)
-{
-    return TrustZuriruConfig::entryNumber(config) ? ConfigLink::parse(config)->user.isEmpty()
-                                                  : ProfileDocument::lacksCredentials(config);
-}
-
 Task<Replacement> askOrRefund(QString config)
 {
     const auto replacement = co_await askReplacement(config, TunnelLog::write);
@@ -88,7 +78,7 @@ void TunnelFailures::startFailed(const QString &config, const VPNError &error, q
               error.text.isEmpty() ? "-" : error.text);
     const auto failure = classify(error);
     ZuriruFailRecord::write(failure.reason, failure.stage, QString::fromUtf8(error.what()), innerMs);
-    if (TunnelEngine::isRejection(error) || lacksCredentials(config)) {
+    if (TunnelEngine::isRejection(error)) {
         tunnelLog("Raise failed on OUR side (dns/parse/profile TOML) — not reporting the node as unreachable, no "
                   "replacement asked");
         return;

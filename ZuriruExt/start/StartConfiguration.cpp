@@ -1,10 +1,12 @@
 #include "ZuriruExt/start/StartConfiguration.h"
 
 #include "Platform/log/LogRedaction.h"
+#include "Platform/vpn/VPNProfile.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/policy/ClientPolicy.h"
 #include "TAVICore/tunnel/ConfigLink.h"
+#include "TAVICore/tunnel/ProfileDocument.h"
 #include "TAVICore/tunnel/ServiceChannel.h"
 #include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
@@ -25,6 +27,12 @@ bool isObsolete(const PendingAssignment &pending)
     const auto &entries = VPNEntries::shared();
     return !isConfigLink(pending.config) || ImportedSource::stored() || pending.at < TunnelConfigFile::writtenByAppAt()
         || (entries.enabled && !TrustZuriruConfig::entryNumber(pending.config) && entries.current());
+}
+
+/// Whether a link to an entry has stayed without its credentials. They lie in the keychain, which may be locked.
+bool lacksCredentials(const QString &config)
+{
+    return TrustZuriruConfig::entryNumber(config) && ConfigLink::parse(config)->user.isEmpty();
 }
 
 void postReconnect(const QString &action, std::optional<qint64> uptime)
@@ -48,6 +56,11 @@ StartConfiguration StartConfiguration::choose(const VPNSettings &profile, const 
     // The application knows by itself which entries have failed, and over which relays.
     if (!isAppStart)
         chosen.leaveFailedEntry();
+    if (lacksCredentials(chosen.config) || ProfileDocument::lacksCredentials(profile.configuration, chosen.config)) {
+        tunnelLog("ERROR: The entry's credentials can't be read — the keychain is locked");
+        ZuriruFailRecord::recordStartRefusal("no_credentials", options.has_value());
+        throw ProviderErrors::keychainLocked();
+    }
     chosen.chooseRoute(isAppStart);
 
     if (isServiceAccountConfig(chosen.config))
@@ -68,7 +81,7 @@ void StartConfiguration::takePendingAssignment()
         return;
     }
     const QString assigned = TrustZuriruConfig::addingStoredEntryCredentials(pending->config);
-    if (isServiceAccountConfig(config) || assigned == config)
+    if (isServiceAccountConfig(config) || assigned == config || lacksCredentials(assigned))
         return;
     if (pending->isSpent()) {
         tunnelLog("Dropping the pending assignment (failures=%d, age=%ds) — raising on the app's own config",

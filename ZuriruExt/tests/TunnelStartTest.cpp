@@ -4,6 +4,7 @@
 #include "TAVICore/protection/DNSProtectionZuriruRules.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/ProfileDocument.h"
+#include "TAVICore/tunnel/ProviderMessages.h"
 #include "TAVICore/tunnel/RoutingLists.h"
 #include "TAVICore/tunnel/ServiceChannel.h"
 #include "TAVICore/tunnel/StartMarks.h"
@@ -383,16 +384,18 @@ TEST_F(TunnelStartTest, ALockedKeychainIsNotTheEntrysFault)
 {
     storeEntries();
     TunnelConfigFile::write(entryLink(1));
+    PendingAssignment::store(entryLink(2), "poll");
     world.keychain.locked = true;
-    engine.failures = {refusal};
-    EXPECT_TRUE(raise());
-    EXPECT_TRUE(VPNEntries::shared().recentlyFailedAt().isEmpty());
-
+    EXPECT_EQ(raise().value().code, ProviderError::keychainLocked);
+    EXPECT_EQ(PendingAssignment::stored()->failures, 0);
     TunnelConfigFile::remove();
     ProfileDocument(*TrustZuriruConfig::parse(entryLink(1)), 1).storeIn(host.settings.configuration);
-    engine.failures = {refusal};
-    EXPECT_TRUE(raise());
-    EXPECT_EQ(log.lines().filter("failed on OUR side").size(), 2);
+    EXPECT_EQ(raise().value().code, ProviderError::keychainLocked);
+    EXPECT_TRUE(engine.documents.isEmpty());
+    EXPECT_TRUE(VPNEntries::shared().recentlyFailedAt().isEmpty());
+
+    TunnelConfigFile::write("tt://192.0.2.1:443?sni=open.example");
+    EXPECT_FALSE(raise()) << "a source that needs no credentials";
 }
 
 TEST_F(TunnelStartTest, TheProfileIsNoWayBackOntoTheServiceChannel)

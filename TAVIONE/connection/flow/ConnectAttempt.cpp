@@ -1,8 +1,10 @@
 #include "TAVIONE/connection/flow/ConnectAttempt.h"
 
+#include "Platform/keychain/Keychain.h"
 #include "Platform/tasks/Timing.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/brand/ServiceAccount.h"
+#include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/tunnel/TrustZuriruError.h"
@@ -157,6 +159,8 @@ Task<bool> ConnectAttempt::raise()
         co_return false;
 
     commit();
+    co_await openKeychain();
+    throwIfUnwanted();
     co_await clearOldTunnel();
     ConfigChoice choice(manager_, request_, [this] { throwIfUnwanted(); });
     if (!source && !VPNLocationService::shared().configsStaleSinceLocationChange)
@@ -183,6 +187,18 @@ Task<bool> ConnectAttempt::raise()
         chosen.config = entries.node.applyEndpointOverride(chosen.config);
     co_await startTunnel(chosen);
     co_return true;
+}
+
+/// A keychain may have closed itself. We still know the entries' credentials then, but a new extension has to read
+/// them. What it can't do, its refusal tells.
+Task<> ConnectAttempt::openKeychain()
+{
+    const auto &entries = VPNEntries::shared();
+    const bool isOnEntry = !request_.profileSubscriptionUrl && !request_.serviceChannelAuthorized && entries.enabled
+        && entries.storedBlock();
+    // The extension of a tunnel that is only moved has read them.
+    if (isOnEntry && request_.isSeen() && !LocationSwitchCoordinator::shared().movesTunnel())
+        co_await Keychain::shared().unlock();
 }
 
 Task<bool> ConnectAttempt::hasNetwork()

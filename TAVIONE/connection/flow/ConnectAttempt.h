@@ -27,6 +27,7 @@ public:
 private:
     void throwIfUnwanted() const;
     Task<bool> raise();
+    Task<> openKeychain();
     Task<bool> hasNetwork();
     Task<bool> yieldsToOtherVPN();
     void commit();

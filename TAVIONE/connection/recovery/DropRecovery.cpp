@@ -1,5 +1,6 @@
 #include "TAVIONE/connection/recovery/DropRecovery.h"
 
+#include "Platform/keychain/Keychain.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/values/Until.h"
 #include "TAVICore/events/ClientEventQueue.h"
@@ -33,7 +34,7 @@ static void logLine(const QString &line)
 void DropRecovery::stop()
 {
     reconnectTask_.cancel();
-    wasConnected = isUp_ = hasStood_ = isInProgress_ = isExhausted_ = false;
+    wasConnected = isUp_ = hasStood_ = isInProgress_ = isExhausted_ = isLockedOut_ = false;
     // A move that the tunnel had announced is over.
     PlannedTeardown::clear();
 }
@@ -80,6 +81,22 @@ void DropRecovery::resume(const char *logText)
     if (!NetworkWait::hasNoPath())
         manager_.takeBackFailures();
     bringBack(logText);
+}
+
+void DropRecovery::personCameBack()
+{
+    if (std::exchange(isLockedOut_, false))
+        tasks_.start(openKeychain(manager_.flow().connectGeneration()));
+    else
+        resume("App became active, was connected but now disconnected — auto-reconnecting");
+}
+
+Task<> DropRecovery::openKeychain(int generation)
+{
+    if (co_await Keychain::shared().unlock() != KeychainStatus::Done || !manager_.recovery().isStillWanted(generation))
+        co_return;
+    manager_.takeBackFailures();
+    bringBack("The keychain is open — raising the tunnel that had to wait for it");
 }
 
 void DropRecovery::networkChanged()

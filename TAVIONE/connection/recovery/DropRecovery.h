@@ -26,6 +26,9 @@ public:
     void resume(const char *logText);
     /// Raises a tunnel that is down by our own doing, whatever the switch for drops says.
     void bringBack(const char *logText);
+    /// No tunnel rises before the keychain is open. The person is asked for that when they come back, and only once.
+    void waitForKeychain() { isLockedOut_ = true; }
+    void personCameBack();
     /// Ends the recovery and forgets that there was a tunnel, but no failure: whoever lowers one may raise the next.
     void stop();
     /// Forgets the failures too: for a press, a switch-off or a giving-up.
@@ -47,6 +50,7 @@ private:
     void takeNextStep();
     Task<> run();
     void waitForNetwork(const char *logText);
+    Task<> openKeychain(int generation);
     Task<bool> attempt();
     Task<bool> look(bool hasFailed);
     bool isEntryToBlame() const;
@@ -71,6 +75,7 @@ private:
     QSet<std::pair<qint64, qint64>> leftWays_;
     /// All attempts have failed; resume() makes them anew.
     bool isExhausted_ = false;
+    bool isLockedOut_ = false;
     Task<> reconnectTask_;
     TaskOwner tasks_;
 };

@@ -422,13 +422,18 @@ bool TunnelRecovery::endsForGood(bool isTunnelsEnd)
 {
     const auto *connection = manager_.profile().connection();
     const auto error = isTunnelsEnd && connection ? connection->lastError() : std::nullopt;
-    const bool isFinal = error && error->isFinal;
+    const bool isLocked = error && isKeychainLocked(*error);
+    const bool isFinal = isLocked || (error && error->isFinal);
     const auto why = burst.cut ? burst.cut->why : std::nullopt;
     if (!isFinal && why != "permission_missing" && why != "device_limit")
         return false;
+    // Whoever has pressed was asked to open it.
+    const bool mayAsk = isLocked && !burst.isPressed;
     giveUp({.shown = Defeat::error,
             .reason = isFinal ? "start_refused" : *why,
             .errorText = isFinal ? connectFailureText(std::make_exception_ptr(*error)) : manager_.status->message});
+    if (mayAsk)
+        drops.waitForKeychain();
     return true;
 }
 

@@ -1,0 +1,116 @@
+// A desktop's keyring may close itself. The application still knows what it has read there, a new extension doesn't.
+
+#include "Platform/tasks/Loop.h"
+#include "Platform/testing/TestNotifications.h"
+#include "StatusWidget/control/TunnelSwitch.h"
+#include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVIONE/connection/location/VPNLocationService.h"
+#include "TAVIONE/popover/ConnectToggle.h"
+#include "TAVIONE/shell/AppMessages.h"
+#include "TAVIONE/tests/StoryStage.h"
+
+namespace {
+
+class NewExtension : public PacketZuriruProvider {
+public:
+    using PacketZuriruProvider::PacketZuriruProvider;
+
+    Task<> start(TunnelOptions options) override
+    {
+        auto &keychain = static_cast<MemoryKeychain &>(Keychain::shared());
+        keychain.remembers = false;
+        // By then it has chosen its configuration.
+        Loop::later([&keychain] { keychain.remembers = true; });
+        co_await PacketZuriruProvider::start(std::move(options));
+    }
+};
+
+class LockedKeyring : public StoryStage {
+protected:
+    static constexpr auto choice = "us-nyc";
+
+    LockedKeyring()
+    {
+        haveRunBefore();
+        launch();
+        await(VPNLocationService::shared().loadLocations());
+        EXPECT_TRUE(connect());
+        VPNLocationService::shared().recordSelection(choice);
+        pass(5s);
+        ConnectToggle::shared().toggleConnection();
+        pass(70s, 1s);
+        world.vpn.makeProvider = [](TunnelHost &host) { return std::make_unique<NewExtension>(host); };
+        keychain.locked = keychain.remembers = true;
+    }
+    void toggle()
+    {
+        ConnectToggle::shared().toggleConnection();
+        pass(10s);
+    }
+    void comeBack()
+    {
+        post(AppDidBecomeActive{});
+        pass(10s);
+    }
+    int timesAsked() { return std::exchange(keychain.timesAsked, 0); }
+
+    void expectTunnelAtChoice()
+    {
+        EXPECT_EQ(shown(), VPNStatus::connected);
+        EXPECT_EQ(engine.node(), QString(choice) + ".localhost");
+    }
+    void expectNobodyBlamed()
+    {
+        EXPECT_TRUE(VPNEntries::shared().recentlyFailedAt().isEmpty());
+        EXPECT_FALSE(vpn().showConnectFailedSheet);
+        EXPECT_EQ(VPNLocationService::shared().explicitSelection(), choice);
+    }
+
+    MemoryKeychain &keychain = world.keychain;
+};
+
+} // namespace
+
+TEST_F(LockedKeyring, APressAsksForItsPasswordOnceAndBlamesNobodyWhereThatIsRefused)
+{
+    keychain.refuses = true;
+    KeychainHelper::shared().renewToken("the next");
+    drain();
+    // As by a question that stands for a while.
+    keychain.isAsking = true;
+    toggle();
+    EXPECT_EQ(timesAsked(), 1);
+    EXPECT_EQ(vpn().status->message, localized("connect_reason_keychain"));
+    expectNobodyBlamed();
+    comeBack();
+    EXPECT_EQ(timesAsked(), 0) << "its end brings the person back";
+
+    keychain.refuses = false;
+    toggle();
+    EXPECT_EQ(timesAsked(), 1);
+    expectTunnelAtChoice();
+
+    toggle();
+    pass(60s, 1s);
+    keychain.locked = true;
+    start(TunnelSwitch::set(true));
+    pass(10s);
+    EXPECT_EQ(timesAsked(), 1) << "the widget's switch does so too";
+    expectTunnelAtChoice();
+}
+
+TEST_F(LockedKeyring, ATunnelThatItKeepsDownComesBackWithThePerson)
+{
+    keychain.locked = false;
+    toggle();
+    keychain.locked = true;
+    kill(&TestVPN::killExtension);
+    pass(60s, 1s);
+    EXPECT_EQ(timesAsked(), 0) << "nobody may be there";
+    EXPECT_EQ(TestNotifications::shared().shown.size(), 1);
+    expectNobodyBlamed();
+    comeBack();
+    EXPECT_EQ(timesAsked(), 1);
+    expectTunnelAtChoice();
+}
