@@ -126,8 +126,8 @@ void Exchange::describeRequest()
     curl_easy_setopt(transfer_, CURLOPT_ACCEPT_ENCODING, "gzip, deflate, br");
     curl_easy_setopt(transfer_, CURLOPT_PREREQFUNCTION, maySend);
     curl_easy_setopt(transfer_, CURLOPT_PREREQDATA, this);
-    // libcurl 7.88 takes a connection for alive that the server has closed with TLS's farewell, and this request may not
-    // be sent again.
+    // libcurl 7.88 takes a connection for alive that the server has closed with TLS's farewell, and this request may
+    // not be sent again.
     if (!isIdempotent(request_.method))
         curl_easy_setopt(transfer_, CURLOPT_MAXAGE_CONN, 2L);
     curl_easy_setopt(transfer_, CURLOPT_HEADERFUNCTION, headArrived);
