@@ -2,6 +2,7 @@
 
 #include "Platform/desktop/Desktop.h"
 #include "Platform/texts/Texts.h"
+#include "Platform/world/World.h"
 #include "TAVICore/account/AccountAPI.h"
 #include "TAVICore/account/AccountCaches.h"
 #include "TAVICore/account/AccountMessages.h"
@@ -47,6 +48,11 @@ QString emailErrorText(const std::exception_ptr &thrown)
     return UserFacingError::message(thrown);
 }
 
+/// Whose deletion got no answer, until the service shows that the account is still there.
+struct UnansweredDeletion {
+    std::optional<qint64> user;
+};
+
 /// Takes the account off the service and this installation. A failure is told in a message of the whole application,
 /// since the settings may have closed by then, or the session ended.
 Task<> deleteAndRetire(std::optional<qint64> user)
@@ -59,6 +65,7 @@ Task<> deleteAndRetire(std::optional<qint64> user)
     try {
         // Where it was joined with another one elsewhere, the token stands for the account that remains.
         const auto owner = co_await api::fetchOwner();
+        World::shared<UnansweredDeletion>().user.reset();
         if (owner == user.value_or(owner)) {
             isSent = true;
             co_await api::deleteAccount();
@@ -70,9 +77,13 @@ Task<> deleteAndRetire(std::optional<qint64> user)
         const auto error = std::current_exception();
         AppLogger::app.error("Account deletion failed: %@", error);
         obstacle = UserFacingError::message();
-        // The service may have done it all the same.
-        if (const auto failure = errorAs<APIError>(error);
-            isSent && failure && failure->kind == APIError::NetworkError) {
+        // The service may have done it all the same, and would refuse the session from then on.
+        const auto failure = errorAs<APIError>(error);
+        const bool isUnanswered = isSent && failure && failure->kind == APIError::NetworkError;
+        auto &unanswered = World::shared<UnansweredDeletion>().user;
+        if (isUnanswered)
+            unanswered = user;
+        if (isUnanswered || (user && unanswered == user)) {
             title = localized("delete_account_unanswered");
             obstacle = localized("delete_account_unanswered_message");
         }

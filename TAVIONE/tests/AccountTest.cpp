@@ -410,7 +410,8 @@ TEST_F(AccountTest, AFailedDeletionIsToldUntilItIsAcknowledgedAndEditsGoWithTheW
     const std::pair<Trouble, const char *> cases[]{
         {{.status = 500}, "delete_account_failed"},
         {{.cutAfter = 0}, "delete_account_unanswered"},
-        {{.status = 401}, "delete_account_failed"},
+        // The service has deleted it, and refuses the session now.
+        {{.status = 401}, "delete_account_unanswered"},
     };
     for (auto [trouble, title] : cases) {
         trouble.path = "/user/account";
