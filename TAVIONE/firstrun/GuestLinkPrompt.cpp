@@ -11,6 +11,7 @@
 #include "TAVICore/policy/ClientPolicy.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/shell/MacWindowManager.h"
+#include "TAVIUIKit/signin/Doors.h"
 
 constexpr auto shownKey = "tavi.guestLinkPrompt.lastShownAt";
 
@@ -21,9 +22,11 @@ static bool isDue()
         return false;
     const auto profile = UserProfileCache::load();
     const Seconds interval(ClientPolicy::value("guestLinkPromptIntervalSec"));
-    // The stored profile is older than a link that was finished after its window had closed.
+    const auto age = Clock::shared().ageOf(Defaults::standard().get<double>(shownKey)).value_or(interval);
+    // The stored profile is older than a link that was finished after its window had closed. And who has closed that to
+    // read the mail needs it again for the code.
     return profile && profile->isDeviceAccount() && !AuthIdentityCache::hasLinkedIdentity()
-        && Clock::shared().ageOf(Defaults::standard().get<double>(shownKey)).value_or(interval) >= interval;
+        && (age >= interval || World::shared<MailedCode>().isGood());
 }
 
 GuestLinkPrompt &GuestLinkPrompt::shared()
@@ -55,6 +58,12 @@ void GuestLinkPrompt::closeIfSafe()
 void GuestLinkPrompt::close()
 {
     FirstRunCoordinator::shared().closeFinished(MacWindowManager::GuestLinkPrompt);
+}
+
+void GuestLinkPrompt::skip()
+{
+    World::shared<MailedCode>() = {};
+    close();
 }
 
 void GuestLinkPrompt::maybeShow(const QString &reason)

@@ -15,6 +15,8 @@ public:
     void maybeShow(const QString &reason);
     /// Lets the prompt give way to the main window, if it is the only one.
     Q_INVOKABLE void close();
+    /// Closes it until it is due again, also for whoever has asked for a code there.
+    Q_INVOKABLE void skip();
 
 private:
     void closeIfSafe();

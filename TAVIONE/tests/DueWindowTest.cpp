@@ -324,6 +324,27 @@ TEST_F(GuestPrompt, AsTheOnlyWindowItEndsTheProgramOnlyWhenItIsClosedByHand)
     EXPECT_TRUE(ended);
 }
 
+TEST_F(GuestPrompt, WhoClosesItToReadTheMailFindsItAgainUntilTheySayNotNow)
+{
+    haveATray();
+    launch();
+    const auto comeBack = [this] {
+        world.desktop.isActive = false;
+        pass(1min, 5s);
+        world.desktop.isActive = true;
+        pass(1s);
+        return openWindows();
+    };
+    auto hands = askForCode();
+    ASSERT_TRUE(passUntil([&] { return hands.sees("code"); }));
+    closeByHand(MacWindowManager::GuestLinkPrompt);
+    EXPECT_EQ(comeBack(), "GuestLinkPrompt");
+    hands = at(MacWindowManager::GuestLinkPrompt);
+    EXPECT_EQ(hands.focus(), "code");
+    hands.click(localized("apple_link_prompt_skip"));
+    EXPECT_EQ(comeBack(), "");
+}
+
 TEST_F(GuestPrompt, ItsDoorLeavesTheVPNAlone)
 {
     launch();
