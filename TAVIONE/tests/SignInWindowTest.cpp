@@ -210,6 +210,35 @@ TEST_F(SignInWindow, WhoClosesItToReadTheMailComesBackToTheCode)
     EXPECT_EQ(user().email, bob);
 }
 
+TEST_F(SignInWindow, ACodeIsTypedInThoughItsRequestGotNoAnswer)
+{
+    // As by this program, before it was started again.
+    outcome(api::requestEmailCode(ann, SharedAuthKeychain::getOrCreateDeviceId()));
+    open();
+    hands->type(ann);
+    hands->press(Qt::Key_Return);
+    ASSERT_TRUE(comesToShow(localized("email_code_rate_limited")));
+    EXPECT_TRUE(hands->sees(localized("auth_code_resend_in", 30)));
+    EXPECT_FALSE(hands->sees(localized("auth_code_sent_to", ann)));
+    typeCode(ann);
+    ASSERT_TRUE(comesIn());
+}
+
+TEST_F(SignInWindow, WhoHasUsedUpTheirAttemptsIsNotToldOfAnotherCode)
+{
+    open();
+    askForCode(ann);
+    service.emailCodes[ann].attemptsLeft = 0;
+    typeCode(ann);
+    ASSERT_TRUE(comesToShow(localized("email_code_too_many_attempts")));
+    click("auth_change_email");
+    EXPECT_FALSE(hands->sees(localized("email_code_too_many_attempts")));
+    hands->press(Qt::Key_Return);
+    EXPECT_EQ(hands->focus(), "code");
+    EXPECT_TRUE(hands->sees(localized("email_code_too_many_attempts")));
+    EXPECT_FALSE(hands->sees(localized("auth_code_sent_to", ann)));
+}
+
 TEST_F(SignInWindow, ACodeThatIsOfNoMoreUseIsForgotten)
 {
     const QList<std::function<void()>> ends{

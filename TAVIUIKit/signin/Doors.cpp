@@ -165,8 +165,8 @@ Task<MailedCode> mailCode(QString email)
         throw APIError(APIError::InvalidResponse);
     const auto now = Clock::shared().sinceBoot();
     code.hasPassword = reply.hasPassword == true;
-    code.endsAt = now + Seconds(reply.codeTtlSec.value_or(600));
-    code.nextAt = now + Seconds(reply.resendAfterSec.value_or(60));
+    code.endsAt = now + Seconds(reply.codeTtlSec.value_or(MailedCode::usualLife));
+    code.nextAt = now + Seconds(reply.resendAfterSec.value_or(MailedCode::usualPause));
     co_return World::shared<MailedCode>() = code;
 }
 

@@ -7,11 +7,16 @@
 
 /// A code that the service has mailed. The last one outlives the window, which a person may close to read the mail.
 struct MailedCode {
+    /// The seconds that it is good for, and before another one is mailed, where the service doesn't say.
+    static constexpr qint64 usualLife = 600, usualPause = 60;
+
     QString address;
     bool hasPassword = false;
     Seconds endsAt = 0s;
     Seconds nextAt = 0s;
     AccountEpoch account;
+    /// Why the service takes it no more, or mailed no other one.
+    std::exception_ptr refusal;
 
     bool isGood() const;
     /// The seconds for which the service refuses to mail another one there.

@@ -60,21 +60,41 @@ void TaviEmailCodeModel::requestCode()
     // The service wouldn't mail another one yet. A window that has closed may have asked for this one.
     if (const auto &last = World::shared<MailedCode>(); last.address == address && last.nextIn() > 0) {
         enterCode(last);
-        return showPhase(Code);
+        Q_EMIT changed();
+        return;
     }
     const auto request = doors::requestCode(address);
     run(runTask([request]() -> Task<> { co_await request; }), [=, this](const std::exception_ptr &error) {
-        if (error)
-            showError(error);
-        else
+        const auto refusal = errorAs<APIError>(error);
+        if (!error)
             enterCode(request.result());
+        else if (phase_ == Email && refusal && refusal->kind == APIError::EmailCodeRateLimited)
+            enterCode(codeBefore(address, *refusal));
+        else
+            showError(error);
     });
+}
+
+/// Finds the code for whose sake the service mails no other one yet. The answer to its request may have been lost, or
+/// that was made before this program began.
+MailedCode TaviEmailCodeModel::codeBefore(const QString &address, const APIError &refusal)
+{
+    auto &last = World::shared<MailedCode>();
+    if (last.address == address && last.nextIn() > 0)
+        return last;
+    const auto now = Clock::shared().sinceBoot();
+    if (last.address != address || !last.isGood())
+        last = {.address = address, .endsAt = now + Seconds(MailedCode::usualLife)};
+    last.nextAt = now + Seconds(refusal.retryAfterSec.value_or(MailedCode::usualPause));
+    last.refusal = std::make_exception_ptr(refusal);
+    return last;
 }
 
 void TaviEmailCodeModel::enterCode(const MailedCode &sent)
 {
     phase_ = Code;
     sent_ = sent;
+    error_ = sent.refusal && sent.nextIn() > 0 ? UserFacingError::message(sent.refusal) : QString();
     code_.clear();
     countdown_ = Clock::shared().every(1s, [this] {
         Q_EMIT changed();
@@ -107,8 +127,10 @@ void TaviEmailCodeModel::submitCode(EmailCodeIntent intent)
             toMove_ = refusal->preview->transferable.value_or(EmailCodeMergeTransferable());
             asksToMerge_ = true;
         } else {
-            if (refusal && isSpent(*refusal))
+            if (refusal && isSpent(*refusal)) {
                 World::shared<MailedCode>().endsAt = 0s;
+                World::shared<MailedCode>().refusal = error;
+            }
             showError(error);
             code_.clear();
         }

@@ -17,6 +17,8 @@ class TaviEmailCodeModel : public QObject {
     Q_PROPERTY(bool isEmailValid READ isEmailValid NOTIFY changed)
     /// The address that the code went to.
     Q_PROPERTY(QString sentTo READ sentTo NOTIFY changed)
+    /// False if the service refused to mail a code now. The field is for the one that it mailed before.
+    Q_PROPERTY(bool isSent READ isSent NOTIFY changed)
     /// The code as typed so far. It is submitted as soon as it has six digits.
     Q_PROPERTY(QString code MEMBER code_ WRITE setCode NOTIFY changed)
     Q_PROPERTY(QString password MEMBER password_ NOTIFY changed)
@@ -40,6 +42,7 @@ public:
     Phase phase() const { return phase_; }
     bool isEmailValid() const;
     QString sentTo() const { return sent_.address; }
+    bool isSent() const { return !sent_.refusal; }
     void setCode(const QString &text);
     bool hasPassword() const { return sent_.hasPassword; }
     QString resendText() const;
@@ -63,6 +66,7 @@ Q_SIGNALS:
     void succeeded();
 
 private:
+    static MailedCode codeBefore(const QString &address, const APIError &refusal);
     void enterCode(const MailedCode &sent);
     void submitCode(EmailCodeIntent intent);
     void run(Task<> request, std::function<void(const std::exception_ptr &)> ended);

@@ -53,7 +53,7 @@ ColumnLayout {
         visible: section.phase !== TaviEmailCodeModel.Email
         Label {
             Layout.fillWidth: true
-            text: section.phase === TaviEmailCodeModel.Code ? localized("auth_code_sent_to", emailModel.sentTo) : emailModel.sentTo
+            text: section.phase === TaviEmailCodeModel.Code && emailModel.isSent ? localized("auth_code_sent_to", emailModel.sentTo) : emailModel.sentTo
             style: Label.Callout
             color: Theme.secondaryText
         }
