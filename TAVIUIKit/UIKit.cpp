@@ -2,11 +2,8 @@
 
 #include "Platform/texts/Texts.h"
 #include "Platform/texts/Typeface.h"
-#include "TAVIUIKit/buttons/Fingers.h"
 #include "TAVIUIKit/surfaces/ShadowPicture.h"
 #include "TAVIUIKit/text/SymbolPicture.h"
-
-#include <QGuiApplication>
 
 void installUIKit(QQmlEngine &engine)
 {
@@ -15,7 +12,6 @@ void installUIKit(QQmlEngine &engine)
     qputenv("QML_DISABLE_DISK_CACHE", "1");
 #endif
     useInterfaceTypeface();
-    qApp->installEventFilter(new Fingers(&engine));
 
     engine.addImportPath("qrc:/qml");
     Texts::offerTo(engine);

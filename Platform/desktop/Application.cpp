@@ -1,5 +1,7 @@
 #include "Platform/desktop/Application.h"
 
+#include "Platform/desktop/Fingers.h"
+
 #include <QCursor>
 #include <QElapsedTimer>
 #include <QInputMethodEvent>
@@ -19,14 +21,16 @@ public:
     {
         switch (event->type()) {
         case QEvent::Show:
-            if (receiver->isWindowType()) {
-                opened_ = receiver;
-                sinceOpening_.start();
-                pointerAtOpening_ = QCursor::pos();
-            }
+            if (receiver->isWindowType())
+                noteOpening(receiver);
             break;
         case QEvent::MouseButtonPress:
             if (receiver == opened_ && isSecondClick(static_cast<QMouseEvent &>(*event)))
+                return true;
+            break;
+        case QEvent::TouchBegin:
+            // The pointer doesn't tell where the first tap was.
+            if (receiver == opened_ && hasJustOpened())
                 return true;
             break;
         case QEvent::KeyPress:
@@ -43,9 +47,15 @@ public:
         default:
             break;
         }
-        const bool isOfMouse = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonRelease;
-        const QScopedValueRollback clicking(isClicking_, isClicking_ || isOfMouse);
+        const QScopedValueRollback handling(isWindowBusy_, isWindowBusy_ || receiver->isWindowType());
         return QApplication::notify(receiver, event);
+    }
+
+    void noteOpening(const QObject *window)
+    {
+        opened_ = window;
+        sinceOpening_.start();
+        pointerAtOpening_ = QCursor::pos();
     }
 
 private:
@@ -58,9 +68,9 @@ private:
     bool isSecondClick(const QMouseEvent &press) const
     {
         const auto distance = (press.globalPosition().toPoint() - pointerAtOpening_).manhattanLength();
-        return !sinceOpening_.hasExpired(styleHints()->mouseDoubleClickInterval())
-            && distance <= styleHints()->mouseDoubleClickDistance();
+        return hasJustOpened() && distance <= styleHints()->mouseDoubleClickDistance();
     }
+    bool hasJustOpened() const { return !sinceOpening_.hasExpired(styleHints()->mouseDoubleClickInterval()); }
 
     /// On X11 a key that is held down goes up and down again and again. Qt takes such a press for the person's own when
     /// it hasn't read it yet as the key goes up. Both have one time, which no hand could do. Keys that come by way of a
@@ -70,16 +80,16 @@ private:
         return !press.isAutoRepeat() && press.timestamp() && momentOf(press) == lastRelease_;
     }
 
-    /// When a click takes the keyboard from a field, Qt gives the field the word that the input method still holds.
-    /// Some input methods then commit it once more, to whatever has the keyboard by now.
+    /// When a click, a tap or another window takes the keyboard from a field, Qt gives the field the word that the
+    /// input method still holds. Some input methods then commit it once more, to whatever has the keyboard by now.
     bool isEcho(const QInputMethodEvent &event)
     {
         if (event.commitString().isEmpty())
             return false;
-        const auto given = std::exchange(givenByClick_, isClicking_ ? event.commitString() : QString());
-        if (isClicking_)
+        const auto given = std::exchange(givenByQt_, isWindowBusy_ ? event.commitString() : QString());
+        if (isWindowBusy_)
             sinceGiven_.start();
-        return !isClicking_ && event.commitString() == given && !sinceGiven_.hasExpired(300);
+        return !isWindowBusy_ && event.commitString() == given && !sinceGiven_.hasExpired(300);
     }
 
     bool notifyAsRepeat(QObject *receiver, QKeyEvent &press)
@@ -92,13 +102,14 @@ private:
         return isTaken;
     }
 
-    /// The newest window; it may be gone.
+    /// The window that was opened or brought forward last; it may be gone.
     const QObject *opened_ = nullptr;
     QElapsedTimer sinceOpening_;
     QPoint pointerAtOpening_;
     Moment lastRelease_;
-    bool isClicking_ = false;
-    QString givenByClick_;
+    /// A window handles an event. What input methods commit comes by another way.
+    bool isWindowBusy_ = false;
+    QString givenByQt_;
     QElapsedTimer sinceGiven_;
 };
 
@@ -117,5 +128,12 @@ std::unique_ptr<QApplication> applicationPreferringX11(int &argc, char **argv)
     // for that.
     const auto stayOut = [](QSessionManager &session) { session.setRestartHint(QSessionManager::RestartNever); };
     QObject::connect(application.get(), &QGuiApplication::saveStateRequest, stayOut);
+    application->installEventFilter(new Fingers(application.get()));
     return application;
+}
+
+void noteOpening(const QWindow &window)
+{
+    if (auto *application = dynamic_cast<Application *>(qApp))
+        application->noteOpening(&window);
 }

@@ -1,6 +1,7 @@
 #include "Platform/desktop/DesktopWindow.h"
 
 #include "Platform/defaults/Defaults.h"
+#include "Platform/desktop/Application.h"
 #include "Platform/desktop/ScreenScale.h"
 #include "Platform/desktop/X11.h"
 
@@ -44,8 +45,10 @@ void DesktopWindow::present()
     show();
     raise();
     // Only a person asks for what is open already.
-    if (wasOpen)
+    if (wasOpen) {
+        noteOpening(*this);
         X11::bringForward(*this);
+    }
     requestActivate();
 }
 

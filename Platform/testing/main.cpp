@@ -1,6 +1,7 @@
 // The main() of every test program. `--file=NAME.cpp` runs the tests of one file, and fails when it
 // holds none; all options of GoogleTest work too.
 
+#include "Platform/desktop/Application.h"
 #include "Platform/network/SystemNetwork.h"
 
 #include <gtest/gtest.h>
@@ -49,6 +50,6 @@ int main(int argc, char **argv)
     const QTemporaryDir runtimeFolder;
     qputenv("XDG_RUNTIME_DIR", QFile::encodeName(runtimeFolder.path()));
     qInstallMessageHandler(failOnMarkupErrors);
-    QGuiApplication application(argc, argv);
+    const auto application = applicationPreferringX11(argc, argv);
     return RUN_ALL_TESTS();
 }

@@ -288,6 +288,42 @@ TEST(DesktopWindow, ASizeThatTheDesktopHasScaledIsNeitherKeptNorRemembered)
     EXPECT_EQ(Defaults::standard().get("Frame", QVariantList()).mid(2), QVariantList({400, 300}));
 }
 
+struct Presses : QObject {
+    int count = 0;
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        count += event->type() == QEvent::MouseButtonPress || event->type() == QEvent::TouchBegin;
+        return false;
+    }
+};
+
+TEST(DesktopWindow, ASecondClickIsNotForWhatTheFirstHasBroughtForward)
+{
+    TestWorld world;
+    QQmlEngine engine;
+    DesktopWindow window(engine, {.size = {400, 300}});
+    Presses presses;
+    window.installEventFilter(&presses);
+    const auto press = [&](QPoint place) {
+        QMouseEvent event(QEvent::MouseButtonPress, place, window.mapToGlobal(place), Qt::LeftButton, Qt::LeftButton,
+                          {});
+        QCoreApplication::sendEvent(&window, &event);
+    };
+    window.present();
+    settle();
+    QCursor::setPos(window.mapToGlobal(QPoint(50, 50)));
+    press({50, 50});
+    EXPECT_EQ(presses.count, 1);
+    window.present();
+    press({50, 50});
+    EXPECT_EQ(presses.count, 1);
+    QTouchEvent tap(QEvent::TouchBegin);
+    QCoreApplication::sendEvent(&window, &tap);
+    EXPECT_EQ(presses.count, 1);
+    press({90, 50});
+    EXPECT_EQ(presses.count, 2);
+}
+
 TEST(DesktopWindow, RefusesToCloseWhenNotClosable)
 {
     TestWorld world;

@@ -25,6 +25,8 @@
 #include "TAVIWidgetCore/snapshot/WidgetLabels.h"
 
 #include "Platform/testing/TestWorld.h"
+#include <QApplication>
+#include <QStyleHints>
 #include <QTest>
 
 namespace {
@@ -459,6 +461,14 @@ TEST_F(Widget, WindowSwitchesMovesAndKeepsSizeAndPlace)
         EXPECT_EQ(window.position() - before, QPoint(-60, 40));
         EXPECT_EQ(wanted, 1) << "a drag is no click";
         left = window.geometry();
+
+        // A tap that comes sooner was meant for what the window covers.
+        QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+        hands.rest("open");
+        ASSERT_TRUE(QApplication::activePopupWidget());
+        QApplication::activePopupWidget()->close();
+        hands.tap("open");
+        EXPECT_EQ(wanted, 2);
     }
     EXPECT_EQ(WidgetWindow(engine).geometry(), QRect(left.topLeft(), QSize(170, 170)));
 

@@ -108,33 +108,19 @@ bool WidgetWindow::event(QEvent *event)
     if (event->type() == QEvent::ContextMenu
         && static_cast<QContextMenuEvent *>(event)->reason() != QContextMenuEvent::Mouse)
         showMenu(geometry().center());
-    if (auto *touch = dynamic_cast<QTouchEvent *>(event)) {
-        followFinger(*touch);
-        return true;
+    // Qt makes the left mouse button's events of a touch that nobody takes.
+    if (dynamic_cast<QTouchEvent *>(event)) {
+        event->ignore();
+        return false;
     }
     return QQuickView::event(event);
 }
 
-/// A finger is a mouse's left button, and its right one where it has rested.
-void WidgetWindow::followFinger(QTouchEvent &touch)
+/// What was pressed isn't clicked.
+void WidgetWindow::letGo()
 {
-    const bool ends = touch.type() == QEvent::TouchEnd;
-    const bool hasRested = ends && !isDragged_ && touch.points().first().timeHeld() > 0.8;
-    if (hasRested || touch.type() == QEvent::TouchCancel) {
-        if (auto *pressed = mouseGrabberItem())
-            pressed->ungrabMouse();
-        if (hasRested)
-            showMenu(touch.points().first().globalPosition().toPoint());
-        return;
-    }
-    const auto &finger = touch.points().first();
-    const auto type = ends                   ? QEvent::MouseButtonRelease
-        : touch.type() == QEvent::TouchBegin ? QEvent::MouseButtonPress
-                                             : QEvent::MouseMove;
-    QMouseEvent mouse(type, finger.position(), finger.globalPosition(),
-                      type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton, ends ? Qt::NoButton : Qt::LeftButton,
-                      {});
-    QCoreApplication::sendEvent(this, &mouse);
+    if (auto *pressed = mouseGrabberItem())
+        pressed->ungrabMouse();
 }
 
 void WidgetWindow::mousePressEvent(QMouseEvent *event)
@@ -142,6 +128,7 @@ void WidgetWindow::mousePressEvent(QMouseEvent *event)
     if (event->button() == Qt::RightButton)
         return showMenu(event->globalPosition().toPoint());
     grip_ = event->position().toPoint();
+    pressedAt_ = event->timestamp();
     isDragged_ = false;
     QQuickView::mousePressEvent(event);
 }
@@ -152,9 +139,7 @@ void WidgetWindow::mouseMoveEvent(QMouseEvent *event)
     if (event->buttons() != Qt::LeftButton || (!isDragged_ && distance < qApp->styleHints()->startDragDistance()))
         return QQuickView::mouseMoveEvent(event);
 
-    // A drag is no click.
-    if (auto *pressed = mouseGrabberItem())
-        pressed->ungrabMouse();
+    letGo();
     if (QGuiApplication::platformName().startsWith("wayland")) {
         startSystemMove();
     } else {
@@ -172,6 +157,11 @@ void WidgetWindow::mouseReleaseEvent(QMouseEvent *event)
             PanelWindow::place(size(), QRect(corner, size()).center(), X11::freeArea(at ? *at : *screen()));
         Defaults::standard().set(placeKey, QVariantList{place.x(), place.y()});
         takePlace();
+    } else if (event->source() == Qt::MouseEventSynthesizedByQt
+               && event->timestamp() - pressedAt_ > quint64(qApp->styleHints()->mousePressAndHoldInterval())) {
+        // A finger has no other button, but may rest.
+        letGo();
+        showMenu(event->globalPosition().toPoint());
     }
     QQuickView::mouseReleaseEvent(event);
 }

@@ -28,10 +28,11 @@ protected:
 private:
     void takePlace();
     void showMenu(QPoint place);
-    void followFinger(QTouchEvent &touch);
+    void letGo();
 
     Family family_ = Medium;
     /// Where the pointer took hold of the window.
     QPoint grip_;
+    quint64 pressedAt_ = 0;
     bool isDragged_ = false;
 };

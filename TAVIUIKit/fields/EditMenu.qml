@@ -14,9 +14,24 @@ MouseArea {
     onClicked: (factory.createObject(area) as T.Menu).popup()
 
     TapHandler {
+        property T.Menu menu
+        property int start
+        property int end
+
         parent: area.field
+        enabled: area.visible
         acceptedDevices: PointerDevice.TouchScreen
-        onLongPressed: (factory.createObject(area) as T.Menu).popup(point.position)
+        onLongPressed: {
+            menu = factory.createObject(area) as T.Menu
+            menu.popup(point.position)
+        }
+        onPressedChanged: {
+            // What is selected goes when the finger does.
+            if (!pressed && menu && start < end)
+                Qt.callLater(area.field.select, start, end) // qmllint disable type
+            start = area.field.selectionStart
+            end = area.field.selectionEnd
+        }
     }
     component Entry: T.MenuItem {
         id: entry

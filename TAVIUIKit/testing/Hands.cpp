@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QStyleHints>
 #include <QTest>
 
 namespace {
@@ -146,8 +147,36 @@ void Hands::doubleClick(const QString &name)
     settle();
 }
 
+/// The one that the tests' fingers touch.
+static QPointingDevice *touchscreen()
+{
+    static auto *device = QTest::createTouchDevice();
+    return device;
+}
+
+void Hands::drag(const QString &name, QPoint way)
+{
+    const QPoint place = middleOf(*item(name));
+    QTest::touchEvent(&window(), touchscreen()).press(0, place);
+    for (int step = 1; step <= 4 && !way.isNull(); ++step)
+        QTest::touchEvent(&window(), touchscreen()).move(0, place + way * step / 4);
+    QTest::touchEvent(&window(), touchscreen()).release(0, place + way);
+    settle();
+}
+
+void Hands::rest(const QString &name)
+{
+    const QPoint place = middleOf(*item(name));
+    QTest::touchEvent(&window(), touchscreen()).press(0, place);
+    QTest::qWait(QGuiApplication::styleHints()->mousePressAndHoldInterval() + 100);
+    QTest::touchEvent(&window(), touchscreen()).release(0, place);
+    settle();
+}
+
 void Hands::press(Qt::Key key, Qt::KeyboardModifiers modifiers)
 {
+    // Or the application takes it for the same key, held.
+    QTest::qSleep(1);
     QTest::keyClick(&window(), key, modifiers);
     settle();
 }

@@ -28,6 +28,11 @@ public:
     void click(const QString &name);
     void click(QPoint place);
     void doubleClick(const QString &name);
+    /// The same by a finger, at once where the item is. A drag begins there.
+    void tap(const QString &name) { drag(name, {}); }
+    void drag(const QString &name, QPoint way);
+    /// Leaves the finger where it is until that means something.
+    void rest(const QString &name);
     void press(Qt::Key key, Qt::KeyboardModifiers modifiers = Qt::NoModifier);
     /// Presses the key until it has been repeated a few times.
     void hold(Qt::Key key);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QAccessible>
+#include <QStyleHints>
 #include <QTest>
 
 TEST(Controls, KeyboardAloneReachesAndOperatesEach)
@@ -272,7 +273,7 @@ TEST(Controls, ReturnOpensTheLinkThatTabHasReached)
     scene.press(Qt::Key_A, Qt::ControlModifier);
     EXPECT_EQ(scene.view().activeFocusItem()->property("selectedText").toString(),
               "<img src='/etc/passwd'> &amp; help");
-    scene.click(QPoint(10, 8));
+    scene.click(QPoint(20, 8));
     EXPECT_EQ(scene.world().desktop.takeVisited(), QStringList{"https://a.example"});
 }
 
@@ -286,18 +287,43 @@ TEST(Controls, TheSecondTapOfAFingerPressesNothingThatTheFirstHasBroughtUp)
             ActionButton { text: "Delete"; onClicked: page.asks = true }
             ActionButton { text: "Yes"; visible: page.asks; onClicked: ++page.deletions }
         })");
-    auto *screen = QTest::createTouchDevice();
-    const auto tap = [&] {
-        QTest::touchEvent(&scene.view(), screen).press(0, {20, 10}, &scene.view());
-        QTest::touchEvent(&scene.view(), screen).release(0, {20, 10}, &scene.view());
-        settle();
-    };
-    tap();
+    scene.tap("Delete");
+    EXPECT_EQ(scene.value("asks"), false) << "it was meant for what this window has just covered";
+    QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+    scene.tap("Delete");
     EXPECT_EQ(scene.value("asks"), true);
-    tap();
+    scene.tap("Yes");
     EXPECT_EQ(scene.value("deletions"), 0);
-    tap();
+    scene.tap("Yes");
     EXPECT_EQ(scene.value("deletions"), 1);
+    scene.drag("Yes", {0, 60});
+    scene.tap("Yes");
+    EXPECT_EQ(scene.value("deletions"), 2) << "after a scroll";
+    // As on a desktop.
+    scene.item("Yes")->setProperty("hoverEnabled", true);
+    scene.rest("Yes");
+    EXPECT_EQ(scene.item("Yes")->property("hovered"), false);
+}
+
+TEST(Controls, AFingerThatRestsOpensTheMenuOfAField)
+{
+    Scene scene(R"(
+        Item {
+            InputField { objectName: "field"; value: "one two" }
+            TextBox { objectName: "box"; y: 100; value: "one two" }
+        })");
+    for (const auto *name : {"field", "box"}) {
+        scene.tap(name);
+        scene.tap(name);
+        QTest::qWait(1000);
+        EXPECT_FALSE(scene.sees("Select all")) << "a double tap is no rest";
+        scene.rest(name);
+        scene.click("Select all");
+        EXPECT_EQ(scene.view().activeFocusItem()->property("selectedText"), "one two") << name;
+        scene.rest(name);
+        scene.click("Cut");
+        EXPECT_EQ(scene.view().activeFocusItem()->property("text"), "") << name;
+    }
 }
 
 TEST(Controls, OnlyTheActiveWindowSpeaks)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QPointer>
+#include <QPoint>
 
 /// Does for fingers what Qt does for a mouse. Of two quick taps the second presses nothing: it would go to what the
 /// first has put under the finger, and Qt knows the second only where both go to one button. And what was touched
@@ -11,8 +11,10 @@ public:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    QPointer<QObject> touched_;
-    QPointF place_;
-    quint64 time_ = 0;
-    bool isSecond_ = false;
+    struct Tap {
+        quint64 time;
+        QPointF place;
+    };
+    /// The last one, unless it was the second of two.
+    std::optional<Tap> first_;
 };
