@@ -1,5 +1,6 @@
 #include "TAVIONE/bypass/DirectAccess.h"
 
+#include "Platform/texts/PlainAddress.h"
 #include "TAVICore/tunnel/EncodedName.h"
 
 static QString withoutDot(const QString &name)
@@ -66,7 +67,7 @@ QStringList directAccessDomains(const BypassSettings &settings, const BypassCata
         }
     }
     for (const auto &domain : settings.domains)
-        add(domain.trimmed());
+        add(plainAddress(domain).trimmed());
     list.removeIf([](const QString &entry) { return entry.isEmpty() || entry == "*."; });
     list.removeDuplicates();
     return list;

@@ -79,7 +79,7 @@ Item {
             IconButton {
                 Layout.alignment: Qt.AlignBottom
                 implicitWidth: 36
-                enabled: viewModel.canSend || field.preeditText && !view.isLoading
+                enabled: viewModel.canSend
                 text: localized("a11y_send")
                 symbol: "paperplane.fill"
                 color: "white"

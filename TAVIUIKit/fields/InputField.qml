@@ -18,7 +18,7 @@ T.TextField {
     property string symbol
     property bool invalid: false
     /// What remains of a text that is typed or pasted, for fields that take only some characters.
-    property var filter: text => kind === InputField.Address ? plainAddress(text) : text
+    property var filter: text => kind === InputField.Address ? Keyboard.plainAddress(text) : text
 
     readonly property bool isCode: kind === InputField.Code
     /// The room before and after the text, in reading direction.
@@ -29,18 +29,23 @@ T.TextField {
 
     signal edited(string value)
 
-    /// Input methods write full-width signs, and "。" for a dot; direction marks come along with what is pasted.
-    function plainAddress(text) {
-        return text.replace(/[\uff01-\uff5e]/g, sign => String.fromCharCode(sign.charCodeAt(0) - 0xfee0))
-            .replace(/\u3002/g, ".").replace(/[\u200b\u200e\u200f\u202a-\u202e\u2066-\u2069\ufeff]/g, "")
+    function tell(value) {
+        if (telling)
+            return
+        telling = true
+        edited(value)
+        telling = false
     }
     function replaceText(other) {
         const place = activeFocus && length ? cursorPosition : other.length
+        telling = true
         text = other
+        telling = false
         cursorPosition = Math.min(place, length)
     }
 
-    onValueChanged: if (!telling && text !== value) replaceText(value)
+    onValueChanged: if (!telling && Keyboard.writtenIn(field) !== value) replaceText(value)
+    onPreeditTextChanged: tell(filter(Keyboard.writtenIn(field))) // qmllint disable type
     onTextEdited: {
         const kept = filter(text)
         if (kept !== text) {
@@ -48,9 +53,7 @@ T.TextField {
             text = kept
             cursorPosition = before
         }
-        telling = true
-        edited(text)
-        telling = false
+        tell(filter(Keyboard.writtenIn(field)))
     }
 
     implicitWidth: 240

@@ -18,8 +18,6 @@ FocusScope {
     property color color: Theme.fieldFill
     property color borderColor: Theme.fieldOutline
     readonly property alias text: area.text
-    /// The word that an input method still holds.
-    readonly property alias preeditText: area.preeditText
     property bool passing: false
 
     signal edited(string value)
@@ -33,8 +31,11 @@ FocusScope {
         change()
         passing = false
     }
+    function tell() {
+        pass(() => edited(Keyboard.writtenIn(area)))
+    }
     function showValue() {
-        if (value !== area.text) pass(() => {
+        if (value !== Keyboard.writtenIn(area)) pass(() => {
             const place = area.activeFocus && area.length ? area.cursorPosition : value.length
             area.text = value
             area.cursorPosition = Math.min(place, area.length)
@@ -63,8 +64,10 @@ FocusScope {
         anchors.fill: parent
         clip: true
         interactive: false
+        contentHeight: area.height
         T.ScrollBar.vertical: ScrollBar {}
-        T.TextArea.flickable: T.TextArea {
+        // As the view's own `TextArea.flickable` an empty area that runs from the right would draw no cursor.
+        T.TextArea {
             id: area
 
             function acceptOrBreak(event) {
@@ -73,7 +76,8 @@ FocusScope {
                     field.accepted()
             }
 
-            implicitHeight: contentHeight + topPadding + bottomPadding
+            width: view.width
+            height: Math.max(view.height, contentHeight + topPadding + bottomPadding)
             leftPadding: 12
             rightPadding: 12
             topPadding: 9
@@ -81,7 +85,9 @@ FocusScope {
             focus: true
             textFormat: TextEdit.PlainText
             wrapMode: TextEdit.Wrap
-            horizontalAlignment: TextEdit.AlignLeft
+            // While it is empty it runs as the session's language does, and would begin at the other end.
+            horizontalAlignment: !length && !preeditText && InputMethod.inputDirection === Qt.RightToLeft
+                ? TextEdit.AlignRight : TextEdit.AlignLeft
             color: Theme.primaryText
             selectionColor: Theme.accentFill
             selectedTextColor: "white"
@@ -93,12 +99,15 @@ FocusScope {
             Keys.onBacktabPressed: nextItemInFocusChain(false).forceActiveFocus(Qt.BacktabFocusReason)
             Keys.onReturnPressed: event => acceptOrBreak(event)
             Keys.onEnterPressed: event => acceptOrBreak(event)
-            onTextChanged: field.pass(() => field.edited(text))
+            onCursorRectangleChanged: scroller.scrollTo(Math.min(cursorRectangle.top - topPadding,
+                Math.max(view.contentY, cursorRectangle.bottom + bottomPadding - view.height)))
+            onTextChanged: field.tell()
+            onPreeditTextChanged: field.tell()
             Component.onCompleted: cursorPosition = length
 
             EditMenu {}
         }
-        Scroller { view: view }
+        Scroller { id: scroller; view: view }
     }
     Label {
         anchors { left: parent.left; right: parent.right; top: parent.top; margins: 12; topMargin: 9 }

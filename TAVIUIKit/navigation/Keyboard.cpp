@@ -23,6 +23,20 @@ void Keyboard::orderByPlace(QQuickItem *parent)
         children[i]->stackAfter(children[i - 1]);
 }
 
+QQuickItem *Keyboard::focusedIn(QQuickItem *scope)
+{
+    auto *focused = scope->scopedFocusItem();
+    while (focused && focused->scopedFocusItem())
+        focused = focused->scopedFocusItem();
+    return focused;
+}
+
+QString Keyboard::writtenIn(const QQuickItem *field)
+{
+    const int cursor = field->property("cursorPosition").toInt();
+    return field->property("text").toString().insert(cursor, field->property("preeditText").toString());
+}
+
 FocusMark Keyboard::mark(QQuickItem *item)
 {
     auto *focused = item->window() ? item->window()->activeFocusItem() : nullptr;

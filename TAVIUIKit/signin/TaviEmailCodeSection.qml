@@ -43,7 +43,7 @@ ColumnLayout {
             tint: section.tint
             symbol: "arrow.right"
             busy: emailModel.busy
-            enabled: (emailModel.isEmailValid || address.preeditText) && !busy
+            enabled: emailModel.isEmailValid && !busy
             Accessible.name: localized("auth_send_code")
             onClicked: emailModel.requestCode()
         }

@@ -205,6 +205,67 @@ TEST(Controls, AFieldKeepsWhatIsTypedAndWhere)
     EXPECT_EQ(code->property("cursorPosition"), 3);
 }
 
+/// An input method that holds a word, until a click elsewhere has Qt give it to the field.
+class InputMethod : public QObject {
+public:
+    explicit InputMethod(QWindow &window) { window.installEventFilter(this); }
+    void hold(const QString &word) { send(held_ = word, {}); }
+    void commit(const QString &word) { send({}, word); }
+
+private:
+    static void send(const QString &held, const QString &committed)
+    {
+        QInputMethodEvent event(held, {});
+        event.setCommitString(committed);
+        QCoreApplication::sendEvent(QGuiApplication::focusObject(), &event);
+    }
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::MouseButtonPress && !held_.isEmpty())
+            commit(std::exchange(held_, {}));
+        return false;
+    }
+
+    QString held_;
+};
+
+TEST(Controls, AWordThatAnInputMethodStillHoldsCountsAndStaysInItsField)
+{
+    Scene scene(R"(
+        Column {
+            property string address
+            property string message
+            property string sent
+            InputField { objectName: "address"; kind: InputField.Address; value: address; onEdited: value => address = value }
+            InputField { objectName: "password"; kind: InputField.Password }
+            TextBox { objectName: "message"; value: message; onEdited: value => message = value }
+            ActionButton {
+                text: "Send"
+                enabled: address.endsWith(".com") && message
+                onClicked: { sent = address + " " + message; address = message = "" }
+            }
+        })");
+    InputMethod method(scene.view());
+    scene.click("address");
+    method.commit("mai\u200e＠example。");
+    method.hold("com");
+    EXPECT_EQ(scene.value("address"), "mai@example.com");
+
+    scene.click("password");
+    method.commit("com");
+    EXPECT_EQ(scene.item("password")->property("text"), "") << "the word has followed the click";
+    method.commit("secret");
+    EXPECT_EQ(scene.item("password")->property("text"), "secret");
+
+    scene.click("message");
+    method.hold("chào");
+    EXPECT_TRUE(scene.item("Send")->isEnabled());
+    scene.click("Send");
+    EXPECT_EQ(scene.value("sent"), "mai@example.com chào");
+    for (const auto *field : {"address", "message"})
+        EXPECT_EQ(scene.item(field)->property("text"), "");
+}
+
 TEST(Controls, AFieldHasAMenuThatKeepsTheSelection)
 {
     Scene scene(R"(Item { InputField { objectName: "field"; focus: true; value: "one two" } })");
