@@ -118,6 +118,9 @@ TEST_F(TextsTest, WordNumbersDatesAndNamesInTheirLanguage)
     EXPECT_EQ(relativeTimeText(moment - 301, moment, "en", UnitNames::Full), "5 minutes ago");
     EXPECT_EQ(dayAndTimeText(moment, moment + 86400, "de"), "gestern, 00:00");
     EXPECT_EQ(dateTextFromTemplate(0, "dMMM", "en", "America/Lima"), "Dec 31");
+    qputenv("TZ", "Asia/Tokyo");
+    EXPECT_EQ(dateText(moment, "yyyy-MM-dd HH:mm"), "2024-03-05 09:00") << "the person has travelled";
+    qputenv("TZ", "UTC");
     for (const auto *language : {"en_US", "en_US.UTF-8", "C"})
         EXPECT_EQ(dateTextFromTemplate(moment, "dMMM", language), "Mar 5");
     EXPECT_EQ(regionName("de", "zh-Hans"), "德国");

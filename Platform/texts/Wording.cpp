@@ -34,10 +34,10 @@ QString dateText(double moment, const icu::UnicodeString &pattern, const icu::Lo
     UErrorCode status = U_ZERO_ERROR;
     icu::SimpleDateFormat format(pattern, locale, status);
     // ICU keeps the zone that the program began in, and knows zones as they were when it was released.
-    const int offset = QDateTime::fromSecsSinceEpoch(qint64(moment)).offsetFromUtc();
-    if (U_SUCCESS(status))
-        format.adoptTimeZone(zone.isEmpty() ? new icu::SimpleTimeZone(offset * 1000, icu::UnicodeString())
-                                            : icu::TimeZone::createTimeZone(toIcu(zone)));
+    auto date = QDateTime::fromSecsSinceEpoch(qint64(moment));
+    if (!zone.isEmpty())
+        date = date.toTimeZone(QTimeZone(zone.toLatin1()));
+    format.setTimeZone(icu::SimpleTimeZone(date.offsetFromUtc() * 1000, icu::UnicodeString()));
     icu::UnicodeString text;
     return U_FAILURE(status) ? QString() : fromIcu(format.format(moment * 1000, text));
 }

@@ -65,7 +65,7 @@ void StatisticsViewModel::loadIfShown()
     if (!isShown_)
         return;
     // A timer for midnight would come late by as long as the computer sleeps.
-    midnight_ = Clock::shared().every(1min, [this, day = today()] {
+    newDay_ = Clock::shared().every(1min, [this, day = today()] {
         if (today() != day)
             loadIfShown();
     });

@@ -56,7 +56,7 @@ private:
     bool isRefreshing_ = false;
     bool hasFailed_ = false;
     Timer watchdog_;
-    Timer midnight_;
+    Timer newDay_;
     std::vector<Observation> observations_;
     TaskOwner tasks_;
 };

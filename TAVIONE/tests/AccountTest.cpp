@@ -103,6 +103,15 @@ TEST_F(AccountTest, ACodeMergesTwoAccountsEvenWhenItsScreenCloses)
 
     world.clock.jump(1h);
     EXPECT_EQ(shown.life(), QRCodeGeneratorModel::Expired);
+
+    // A clock that runs ahead finds every code expired.
+    service.troubles = {{.path = "/auth/qr/generate", .delay = 1}};
+    shown.refreshCode();
+    ASSERT_TRUE(waitUntil([&] { return service.asked("/auth/qr/generate") == 2; }));
+    world.clock.jump(1h);
+    world.advance(1s);
+    ASSERT_TRUE(waitUntil([&] { return !shown.isLoading(); }));
+    EXPECT_EQ(shown.life(), QRCodeGeneratorModel::Unknown);
 }
 
 TEST_F(AccountTest, ThePreviewNamesAccountsThatHaveOnlyAGoogleAddress)

@@ -139,7 +139,10 @@ TEST_F(Statistics, PageLoadsAgainByKeyOnReturnAndOnTheNextDay)
                                                 world.desktop.isActive = false;
                                                 world.desktop.isActive = true;
                                             },
-                                            [&] { world.advance(24h); }};
+                                            [&] {
+                                                world.clock.sleep(24h);
+                                                world.advance(1min);
+                                            }};
     const auto *model = window.rootObject()->findChild<StatisticsViewModel *>();
     for (const auto &cause : causes) {
         const int before = service.asked(usagePath);
