@@ -67,7 +67,12 @@ LocalizationManager &LocalizationManager::shared()
 QString LocalizationManager::currentLanguageCode() const
 {
     const QString selected = selectedLanguage();
-    return withScript(selected.isEmpty() ? systemLanguage() : selected);
+    return selected.isEmpty() ? systemLanguageCode() : withScript(selected);
+}
+
+QString LocalizationManager::systemLanguageCode()
+{
+    return withScript(systemLanguage());
 }
 
 QString LocalizationManager::apiLanguageCode() const

@@ -14,6 +14,8 @@ public:
 
     /// "de", or "zh-Hans" for Chinese.
     QString currentLanguageCode() const;
+    /// The one that it speaks until the person chooses.
+    static QString systemLanguageCode();
     /// For the service, which may speak languages that the interface doesn't.
     QString apiLanguageCode() const;
 

@@ -25,6 +25,8 @@ protected:
 
 TEST_F(WidgetSnapshot, FollowsTheShownStatusWhateverTheLookupSees)
 {
+    Program::shared().preferredLanguages = {"xx-XX", "zh-CN"};
+    EXPECT_EQ(widgetLanguageCode(), "zh-Hans");
     launch();
     ASSERT_TRUE(passUntil([] { return snapshot().geo.has_value(); }));
     press();

@@ -2,6 +2,7 @@
 
 #include "Platform/defaults/Defaults.h"
 #include "TAVICore/brand/AppGroup.h"
+#include "TAVICore/language/LocalizationManager.h"
 #include "TAVICore/tunnel/ServiceChannel.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
 
@@ -26,7 +27,7 @@ void setWidgetLanguageCode(const QString &code)
 
 QString widgetLanguageCode()
 {
-    return AppGroup::defaults().get<QString>(languageKey, "en");
+    return AppGroup::defaults().get<QString>(languageKey, LocalizationManager::systemLanguageCode());
 }
 
 void setLocationLabels(const QVariantMap &names, const QVariantMap &flags)

@@ -3,6 +3,7 @@
 // What the application leaves in the shared defaults, so that the widget speaks and names things as it does.
 
 void setWidgetLanguageCode(const QString &code);
+/// The system's, until the application has left its own.
 QString widgetLanguageCode();
 
 /// Both are empty where there is none.
