@@ -43,8 +43,8 @@ Ground {
                 title: "Merge accounts?"
                 text: "This identity belongs to another account."
                 actions: [
-                    AlertAction { text: "Merge both accounts into this one" },
-                    AlertAction { text: "Cancel"; cancels: true }
+                    AlertAction { text: "Cancel"; cancels: true },
+                    AlertAction { text: "Merge both accounts into this one" }
                 ]
             }
         }

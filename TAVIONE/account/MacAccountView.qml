@@ -159,8 +159,8 @@ Item {
         text: shown ?? ""
         onDismissed: MacAccountModel.linkError = ""
         actions: [
-            AlertAction { text: localized("merge_title"); onTriggered: MacAccountModel.openMerge() },
-            AlertAction { text: localized("ok"); cancels: true }
+            AlertAction { text: localized("ok"); cancels: true },
+            AlertAction { text: localized("merge_title"); onTriggered: MacAccountModel.openMerge() }
         ]
     }
     AlertDialog {

@@ -142,8 +142,8 @@ GroupedForm {
         title: localized("configs_delete_question", shown?.name ?? "")
         text: localized("configs_delete_message")
         actions: [
-            AlertAction { text: localized("delete"); destructive: true; onTriggered: viewModel.remove(question.shown.id) },
-            AlertAction { text: localized("cancel"); cancels: true }
+            AlertAction { text: localized("cancel"); cancels: true },
+            AlertAction { text: localized("delete"); destructive: true; onTriggered: viewModel.remove(question.shown.id) }
         ]
         onDismissed: view.doomed = undefined
     }

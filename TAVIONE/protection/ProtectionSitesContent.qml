@@ -117,8 +117,8 @@ FocusScope {
         title: localized("protection_sites_clear_q")
         onDismissed: viewModel.confirmsClearing = false
         actions: [
-            AlertAction { text: localized("protection_sites_clear"); destructive: true; onTriggered: viewModel.clear() },
-            AlertAction { text: localized("cancel"); cancels: true }
+            AlertAction { text: localized("cancel"); cancels: true },
+            AlertAction { text: localized("protection_sites_clear"); destructive: true; onTriggered: viewModel.clear() }
         ]
     }
 }

@@ -63,8 +63,8 @@ Item {
         text: shown ?? ""
         onDismissed: layers.links.dismissQuestion()
         actions: [
-            AlertAction { text: localized("merge_merge_button"); onTriggered: layers.links.confirmMerge() },
-            AlertAction { text: localized("cancel"); cancels: true }
+            AlertAction { text: localized("cancel"); cancels: true },
+            AlertAction { text: localized("merge_merge_button"); onTriggered: layers.links.confirmMerge() }
         ]
     }
     AlertDialog {

@@ -4,7 +4,7 @@ import QtQuick
 QtObject {
     property string text
     property bool destructive: false
-    /// Leaves everything as it is.
+    /// Leaves everything as it is. It comes first, or the habit of one question would confirm the next.
     property bool cancels: false
 
     signal triggered()

@@ -9,8 +9,8 @@ import TAVIUIKit
 ///         title: "Clear the list?"
 ///         onDismissed: viewModel.confirmsClearing = false
 ///         actions: [
-///             AlertAction { text: "Clear"; destructive: true; onTriggered: viewModel.clear() },
-///             AlertAction { text: "Cancel"; cancels: true }
+///             AlertAction { text: "Cancel"; cancels: true },
+///             AlertAction { text: "Clear"; destructive: true; onTriggered: viewModel.clear() }
 ///         ]
 ///     }
 ModalLayer {
