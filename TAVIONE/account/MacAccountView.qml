@@ -48,6 +48,7 @@ Item {
                 valueText: MacAccountModel.email
                 editing: MacAccountModel.isEditingEmail
                 value: MacAccountModel.editedEmail
+                kind: InputField.Address
                 busy: editing && MacAccountModel.isSavingProfile
                 onEditAsked: MacAccountModel.editEmail()
                 onEdited: value => MacAccountModel.editedEmail = value

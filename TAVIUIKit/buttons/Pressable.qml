@@ -9,7 +9,6 @@ T.CheckBox {
     property bool pressable: true
     /// Whether a click brings the keyboard here.
     property bool takesKeyboard: true
-    property int cameBy: Qt.OtherFocusReason
 
     function pressBy(key) {
         key.accepted = pressable
@@ -27,13 +26,6 @@ T.CheckBox {
     // By itself a button takes the keyboard at each press, the second of a double click included.
     focusPolicy: pressable ? Qt.TabFocus : Qt.NoFocus
     onClicked: if (takesKeyboard && focusPolicy !== Qt.NoFocus && !activeFocus) forceActiveFocus(Qt.MouseFocusReason)
-    // The keyboard also goes and returns with the window, and while the button is busy. The ring then stays as it was.
-    onFocusReasonChanged: {
-        if (focusReason === Qt.OtherFocusReason || focusReason === Qt.ActiveWindowFocusReason)
-            focusReason = cameBy
-        else
-            cameBy = focusReason
-    }
     // With a handler, the second click is no click.
     onDoubleClicked: {}
     Keys.onReturnPressed: event => pressBy(event)

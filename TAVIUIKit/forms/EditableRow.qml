@@ -9,19 +9,22 @@ FormRow {
     property bool editable: true
     property bool editing: false
     property string value
+    property alias kind: field.kind
 
     signal editAsked()
     signal edited(string value)
     signal saved()
     signal cancelled()
 
-    valueVisible: valueText && !editing
-    onEditingChanged: {
-        if (editing)
-            field.forceActiveFocus()
-        else if (Keyboard.isWithin(Window.activeFocusItem, row))
-            pencil.forceActiveFocus() // or the field keeps the keyboard, unseen
+    /// Or the field keeps the keyboard, unseen. Where the row goes with it, the next item gets the keyboard.
+    function leaveField() {
+        if (!editing && Keyboard.isWithin(Window.activeFocusItem, row))
+            visible ? pencil.forceActiveFocus() : nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
     }
+
+    valueVisible: valueText && !editing
+    onEditingChanged: editing ? field.forceActiveFocus() : leaveField()
+    onVisibleChanged: leaveField()
 
     InputField {
         id: field

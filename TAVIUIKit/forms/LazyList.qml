@@ -27,11 +27,13 @@ ListView {
     function scrollByKey(key) {
         return scroller.scrollByKey(key)
     }
-    /// Gives the keyboard to what stands where its row was.
+    /// Gives the keyboard to what stands where its row was. Unless a key had led there, no ring would show that the
+    /// next Return presses it: the list gets the keyboard then.
     function moveOn(index, reason) {
         forceLayout()
         const row = itemAtIndex(Math.min(index, count - 1)) ?? list
-        row.nextItemInFocusChain().forceActiveFocus(reason)
+        const isByKey = reason === Qt.TabFocusReason || reason === Qt.BacktabFocusReason
+        ;(isByKey ? row.nextItemInFocusChain() : list).forceActiveFocus(reason)
     }
     function orderRows() {
         Keyboard.orderByPlace(contentItem)

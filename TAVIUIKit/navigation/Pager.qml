@@ -34,7 +34,7 @@ T.Control {
     Announcement { id: announcement }
     Timer {
         // Return opens the page that was read.
-        running: pager.interval > 0 && pages.count > 1 && Motion.allowed && !pager.visualFocus
+        running: pager.interval > 0 && pages.count > 1 && Motion.allowed && !pager.activeFocus
         interval: pager.interval
         repeat: true
         onTriggered: {

@@ -177,19 +177,50 @@ TEST(Forms, ALazyListBuildsWhatIsInSightAndIsWalkedInOrder)
 TEST(Forms, TheKeyboardMovesOnFromARowThatIsDeleted)
 {
     QList<RowList::Row> rows;
-    for (const auto *site : {"one", "two", "three"})
+    for (const auto *site : {"one", "two", "three", "four"})
         rows << RowList::Row{site, site, {}};
     RowList list;
     list.set(rows);
     Scene scene(R"(
         LazyList {
             focus: true
-            delegate: LazyRow { id: row; required property string modelData; ActionRow { text: row.modelData } }
+            delegate: LazyRow {
+                id: row
+                required property string modelData
+                Loader { width: parent.width; sourceComponent: ActionRow { text: row.modelData } }
+            }
         })");
     scene.set("model", QVariant::fromValue(&list));
     scene.tabTo("two");
-    list.set({rows[0], rows[2]});
+    list.set({rows[0], rows[2], rows[3]});
     EXPECT_TRUE(waitUntil([&] { return scene.focus() == "three"; }));
+    EXPECT_EQ(scene.item("three")->property("visualFocus"), true);
+    list.set({rows[0], rows[2]});
     list.set({rows[0]});
     EXPECT_TRUE(waitUntil([&] { return scene.focus() == "one"; }));
+
+    list.set(rows);
+    scene.click("two");
+    list.set({rows[0], rows[2]});
+    EXPECT_TRUE(waitUntil([&] { return scene.view().activeFocusItem() == scene.view().rootObject(); }))
+        << "Return would delete the next one";
+}
+
+TEST(Forms, TheKeyboardLeavesARowThatGoesOnceItIsSaved)
+{
+    Scene scene(R"(
+        Column {
+            property bool isNew: true
+            EditableRow {
+                text: "E-mail"
+                visible: isNew
+                onEditAsked: editing = true
+                onSaved: isNew = editing = false
+            }
+            ActionRow { text: "Next" }
+        })");
+    scene.click("Edit");
+    scene.press(Qt::Key_Return);
+    EXPECT_EQ(scene.focus(), "Next");
+    EXPECT_EQ(scene.item("Next")->property("visualFocus"), true);
 }

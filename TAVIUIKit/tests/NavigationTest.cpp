@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QTest>
+
 TEST(Navigation, ThePathAloneDecidesWhichPageIsOpen)
 {
     Scene scene(R"(
@@ -113,6 +115,23 @@ TEST(Navigation, ArrowKeysMoveThroughTabsAndPages)
     EXPECT_TRUE(waitUntil([&] { return scene.value("page") == 2; })) << "the first page follows the last";
     scene.press(Qt::Key_Right);
     EXPECT_TRUE(waitUntil([&] { return scene.value("page") == 0; }));
+}
+
+TEST(Navigation, PagesStandStillUnderTheKeyboardAlsoAfterAChangeOfWindow)
+{
+    Scene scene(R"(
+        Pager {
+            objectName: "pager"; interval: 10; model: 3
+            delegate: Item { width: PathView.view.width; height: 100 }
+        })");
+    scene.tabTo("pager");
+    QQuickWindow other;
+    const Hands hands(other);
+    scene.turnTo(scene.view());
+    EXPECT_EQ(scene.value("visualFocus"), true);
+    const auto page = scene.value("index");
+    QTest::qWait(100);
+    EXPECT_EQ(scene.value("index"), page);
 }
 
 TEST(Navigation, ASlidingPageKeepsWhatItShowed)
