@@ -12,7 +12,7 @@
 
 namespace {
 
-/// Leaves out the clicks and keys that the person didn't mean for the window that gets them.
+/// Leaves out the clicks, taps, keys and words that the person didn't mean for the window that gets them.
 class Application : public QApplication {
 public:
     using QApplication::QApplication;
