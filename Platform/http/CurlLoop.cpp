@@ -1,8 +1,5 @@
 #include "Platform/http/CurlLoop.h"
 
-/// How often all transfers are looked at: of many over one HTTP/2 connection, libcurl 7.88 forgets some.
-constexpr int glance = 500;
-
 void CurlLoop::DeleteLater::operator()(QSocketNotifier *notifier) const
 {
     notifier->setEnabled(false);
@@ -14,6 +11,8 @@ CurlLoop::CurlLoop()
     timer_.setSingleShot(true);
     timer_.setTimerType(Qt::PreciseTimer);
     QObject::connect(&timer_, &QTimer::timeout, [this] { goOn(CURL_SOCKET_TIMEOUT, 0); });
+    round_.setInterval(500);
+    QObject::connect(&round_, &QTimer::timeout, [this] { lookAtAll(); });
     curl_multi_setopt(curl_, CURLMOPT_SOCKETFUNCTION, watch);
     curl_multi_setopt(curl_, CURLMOPT_SOCKETDATA, this);
     curl_multi_setopt(curl_, CURLMOPT_TIMERFUNCTION, wakeAfter);
@@ -28,6 +27,8 @@ CurlLoop::~CurlLoop()
 
 void CurlLoop::add(CURL *transfer, std::function<void(CURLcode)> ended)
 {
+    if (transfers_.empty())
+        round_.start();
     transfers_[transfer] = std::move(ended);
     curl_multi_add_handle(curl_, transfer);
 }
@@ -36,6 +37,8 @@ void CurlLoop::remove(CURL *transfer)
 {
     if (transfers_.erase(transfer))
         curl_multi_remove_handle(curl_, transfer);
+    if (transfers_.empty())
+        round_.stop();
 }
 
 int CurlLoop::watch(CURL *, curl_socket_t socket, int events, void *data, void *)
@@ -64,7 +67,11 @@ void CurlLoop::listen(Notifier &notifier, curl_socket_t socket, QSocketNotifier:
 
 int CurlLoop::wakeAfter(CURLM *, long milliseconds, void *loop)
 {
-    static_cast<CurlLoop *>(loop)->timer_.start(milliseconds < 0 ? glance : int(std::min<long>(milliseconds, glance)));
+    auto &timer = static_cast<CurlLoop *>(loop)->timer_;
+    if (milliseconds < 0)
+        timer.stop();
+    else
+        timer.start(int(milliseconds));
     return 0;
 }
 
@@ -72,10 +79,20 @@ void CurlLoop::goOn(curl_socket_t socket, int events)
 {
     int running = 0;
     curl_multi_socket_action(curl_, socket, events, &running);
-    // libcurl 7.88 turns to a host's next address without telling of the new socket.
-    if (socket == CURL_SOCKET_TIMEOUT) {
-        CURL_IGNORE_DEPRECATION(curl_multi_socket_all(curl_, &running);)
-    }
+    endTransfers();
+}
+
+/// Only this makes libcurl 7.88 turn to a host's next address. But over HTTP/2 it may then forget a transfer whose
+/// answer came along with another's, until the next round: that is why this isn't done at each step.
+void CurlLoop::lookAtAll()
+{
+    int running = 0;
+    CURL_IGNORE_DEPRECATION(curl_multi_socket_all(curl_, &running);)
+    endTransfers();
+}
+
+void CurlLoop::endTransfers()
+{
     int waiting = 0;
     while (const auto *message = curl_multi_info_read(curl_, &waiting)) {
         auto *transfer = message->easy_handle;
@@ -84,6 +101,4 @@ void CurlLoop::goOn(curl_socket_t socket, int events)
         remove(transfer);
         ended(result);
     }
-    if (!timer_.isActive() && !transfers_.empty())
-        timer_.start(glance);
 }

@@ -30,9 +30,13 @@ private:
     static int wakeAfter(CURLM *, long milliseconds, void *loop);
     void listen(Notifier &notifier, curl_socket_t socket, QSocketNotifier::Type type, bool enabled);
     void goOn(curl_socket_t socket, int events);
+    void lookAtAll();
+    void endTransfers();
 
     std::unordered_map<curl_socket_t, std::pair<Notifier, Notifier>> sockets_;
     std::unordered_map<CURL *, std::function<void(CURLcode)>> transfers_;
     QTimer timer_;
+    /// Runs while there are transfers.
+    QTimer round_;
     CURLM *curl_ = curl_multi_init();
 };

@@ -126,10 +126,10 @@ void Exchange::describeRequest()
     curl_easy_setopt(transfer_, CURLOPT_ACCEPT_ENCODING, "gzip, deflate, br");
     curl_easy_setopt(transfer_, CURLOPT_PREREQFUNCTION, maySend);
     curl_easy_setopt(transfer_, CURLOPT_PREREQDATA, this);
-    // libcurl 7.88 takes a connection for alive that the server has closed with TLS's farewell, and this request may
-    // not be sent again.
+    // libcurl 7.88 takes a kept connection for alive that the server has closed with TLS's farewell, and this request
+    // may not be sent again. No usual server closes one that has been idle for less than two seconds.
     if (!isIdempotent(request_.method))
-        curl_easy_setopt(transfer_, CURLOPT_MAXAGE_CONN, 2L);
+        curl_easy_setopt(transfer_, CURLOPT_MAXAGE_CONN, 1L);
     curl_easy_setopt(transfer_, CURLOPT_HEADERFUNCTION, headArrived);
     curl_easy_setopt(transfer_, CURLOPT_HEADERDATA, this);
     curl_easy_setopt(transfer_, CURLOPT_WRITEFUNCTION, bodyArrived);
@@ -310,11 +310,9 @@ bool Exchange::trusts(const QList<QSslCertificate> &presented)
 
 void Exchange::end(CURLcode result)
 {
-    // The server has closed this HTTP/2 connection, as in a reload, while the request was on its way.
-    if (result == CURLE_HTTP2 && isIdempotent(request_.method) && !std::exchange(isRepeated_, true)) {
-        head_.clear();
-        headSize_ = 0;
-        body_.clear();
+    // A server that reloads may close an HTTP/2 connection under a request that it hasn't answered.
+    const bool isCutOff = head_.isEmpty() && (result == CURLE_HTTP2 || result == CURLE_PARTIAL_FILE);
+    if (isCutOff && isIdempotent(request_.method) && !std::exchange(isRepeated_, true)) {
         sent_ = 0;
         return loop_->add(transfer_, [this](CURLcode result) { end(result); });
     }

@@ -75,7 +75,11 @@ void TestHTTP2Connection::answer(int32_t id)
     auto &stream = streams_[id];
     server_.requests << stream.request;
     const auto answer = server_.answer(stream.request);
-    isSilent_ |= answer.silent;
+    isSilent_ |= answer.silent || answer.raw;
+    if (answer.raw) {
+        socket_.write(*answer.raw);
+        socket_.disconnectFromHost();
+    }
     stream.unsent = stream.request.method == "HEAD" ? QByteArray() : answer.body;
 
     QList<std::pair<QByteArray, QByteArray>> texts{{":status", QByteArray::number(answer.status)}};

@@ -6,8 +6,8 @@
 
 #include <nghttp2/nghttp2.h>
 
-/// A connection of a TestServer that speaks HTTP/2; it ends with its socket. Of an answer it takes status,
-/// headers and body. One that is `silent` silences the whole connection, as a network does that has forgotten it.
+/// A connection of a TestServer that speaks HTTP/2; it ends with its socket. Of an answer it takes status, headers and
+/// body, or `raw`. One that is `silent` silences the whole connection, as a network does that has forgotten it.
 class TestHTTP2Connection : public QObject {
 public:
     TestHTTP2Connection(TestServer &server, QTcpSocket *socket);

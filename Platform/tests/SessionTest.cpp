@@ -131,6 +131,37 @@ TEST_F(SessionTest, NeverSendsAPostOrADeleteTwice)
     }
 }
 
+TEST_F(SessionTest, APostTakesNoConnectionThatTheServerMayHaveClosedMeanwhile)
+{
+    server.answer = [](const Request &) { return TestAnswer{.raw = "HTTP/1.1 200 OK\r\nContent-Length: 0\r\n\r\n"}; };
+    await(session.send({.url = server.url("/")}));
+    // libcurl counts whole seconds by a clock of its own.
+    waitUntil([pause = QDeadlineTimer(2000)] { return pause.hasExpired(); });
+    EXPECT_EQ(await(session.send({.method = "POST", .url = server.url("/")})).status, 200);
+}
+
+TEST_F(SessionTest, ARequestSurvivesTheReloadOfAnHTTP2ServerOnce)
+{
+    TestServer modern(authority.issue({"localhost"}), {.http2 = true});
+    const auto farewell = QByteArray::fromHex("0000080700000000000000000000000000");
+    for (const auto &end : {farewell, QByteArray()}) {
+        int reloads = 1;
+        modern.answer = [&](const Request &request) {
+            return reloads-- > 0 ? TestAnswer{.raw = end} : TestAnswer{.body = request.body.value_or("")};
+        };
+        const auto send = [&](const QString &method) {
+            return session.send({.method = method, .url = modern.url("/"), .body = "echo"});
+        };
+        EXPECT_EQ(await(send("PUT")).body, "echo");
+        reloads = 2;
+        EXPECT_EQ(errorOf(send("PUT")).code, URLError::NetworkConnectionLost);
+        reloads = 1;
+        modern.requests.clear();
+        EXPECT_EQ(errorOf(send("POST")).code, URLError::NetworkConnectionLost);
+        EXPECT_EQ(modern.requests.size(), 1);
+    }
+}
+
 TEST_F(SessionTest, LeavesAConnectionThatFellSilent)
 {
     TestServer modern(authority.issue({"localhost"}), {.http2 = true});
