@@ -6,7 +6,6 @@
 #include "Platform/tasks/Promise.h"
 
 #include <QHostInfo>
-#include <QNetworkInformation>
 #include <QNetworkInterface>
 #include <QUdpSocket>
 
@@ -89,7 +88,11 @@ QHostAddress sourceTowards(const QHostAddress &target)
 
 SystemNetwork::SystemNetwork()
     : changes_(socket(AF_NETLINK, SOCK_RAW | SOCK_CLOEXEC | SOCK_NONBLOCK, NETLINK_ROUTE)),
-      notifier_(changes_, QSocketNotifier::Read)
+      notifier_(changes_, QSocketNotifier::Read),
+      metered_([this](bool isMetered) {
+          isMetered_ = isMetered;
+          update();
+      })
 {
     sockaddr_nl address{};
     address.nl_family = AF_NETLINK;
@@ -101,10 +104,6 @@ SystemNetwork::SystemNetwork()
         while (recv(changes_, unread.data(), unread.size(), 0) > 0) {}
         update();
     });
-    if (QNetworkInformation::loadBackendByFeatures(QNetworkInformation::Feature::Metered)) {
-        QObject::connect(QNetworkInformation::instance(), &QNetworkInformation::isMeteredChanged, &notifier_,
-                         [this] { update(); });
-    }
     update();
 }
 
@@ -176,10 +175,8 @@ void SystemNetwork::update()
             now.interfaces << interface;
     }
     if (!now.interfaces.isEmpty()) {
-        const auto *facts = QNetworkInformation::instance();
         now.status = NetworkPath::Status::Satisfied;
-        now.isExpensive =
-            now.interfaces.first().type == NetworkInterface::Type::Cellular || (facts && facts->isMetered());
+        now.isExpensive = isMetered_ || now.interfaces.first().type == NetworkInterface::Type::Cellular;
     }
     if (path.get() != now) {
         path = now;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/network/MeteredWatch.h"
 #include "Platform/network/Network.h"
 
 #include <QSocketNotifier>
@@ -22,4 +23,6 @@ private:
 
     int changes_;
     QSocketNotifier notifier_;
+    bool isMetered_ = false;
+    MeteredWatch metered_;
 };

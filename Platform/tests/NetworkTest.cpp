@@ -1,8 +1,44 @@
 #include "Platform/network/Address.h"
 #include "Platform/network/SystemNetwork.h"
+#include "Platform/testing/EmptyBus.h"
 #include "Platform/testing/TestWorld.h"
 
 #include <gtest/gtest.h>
+
+#include <QtDBus>
+
+namespace {
+
+class NetworkManager : public QDBusVirtualObject {
+public:
+    explicit NetworkManager(const QDBusConnection &bus) : bus_(bus)
+    {
+        bus_.registerVirtualObject(path, this);
+        bus_.registerService("org.freedesktop.NetworkManager");
+    }
+    void turn(uint now)
+    {
+        metered_ = now;
+        bus_.send(QDBusMessage::createSignal(path, "org.freedesktop.DBus.Properties", "PropertiesChanged"));
+    }
+
+private:
+    static constexpr auto path = "/org/freedesktop/NetworkManager";
+
+    QString introspect(const QString &) const override { return {}; }
+    bool handleMessage(const QDBusMessage &call, const QDBusConnection &) override
+    {
+        if (metered_)
+            bus_.send(call.createReply(QVariant::fromValue(QDBusVariant(*metered_))));
+        return true;
+    }
+
+    QDBusConnection bus_;
+    /// Until it has a value, this one hangs.
+    std::optional<uint> metered_;
+};
+
+} // namespace
 
 TEST(NetworkTest, OnlyPlainLiteralsAreAddresses)
 {
@@ -27,6 +63,22 @@ TEST(NetworkTest, KnowsTheMachinesInterfacesAndNames)
     EXPECT_TRUE(loopback->addresses.contains(QHostAddress(QHostAddress::LocalHost)));
     EXPECT_FALSE(network.path->interfaces.contains({"lo", NetworkInterface::Type::Loopback}));
     EXPECT_TRUE(!network.path->isSatisfied() || network.sources.get() != QList<QHostAddress>(2));
+}
+
+TEST(NetworkTest, HearsThatTrafficCostsMoneyEvenFromAManagerThatHung)
+{
+    const TestWorld world;
+    EmptyBus bus;
+    NetworkManager manager(bus.join());
+    std::optional<bool> isMetered;
+    const MeteredWatch watch([&](bool now) { isMetered = now; }, bus.join());
+    settle();
+    EXPECT_EQ(isMetered, std::nullopt);
+    const std::pair<uint, bool> answers[] = {{1, true}, {2, false}, {3, true}, {4, false}};
+    for (const auto &[answer, expected] : answers) {
+        manager.turn(answer);
+        EXPECT_TRUE(waitUntil([&] { return isMetered == expected; })) << answer;
+    }
 }
 
 TEST(NetworkTest, ProgramsThatATestStartsFindNoOtherMachine)
