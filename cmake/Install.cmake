@@ -20,6 +20,19 @@ foreach(setting URLScheme URLSchemeApp)
     endif()
 endforeach()
 
+# Under an administrator's umask of 077, only root could enter the folders that are made, and read what the desktop's
+# tools write. Files get their modes all the same.
+string(CONFIGURE [=[
+    set(for_all sh -c [[umask 022 && exec "$@"]] -)
+    set(root "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}")
+    string(REGEX REPLACE "^/usr/etc$" /etc etc "${CMAKE_INSTALL_PREFIX}/etc")
+    execute_process(COMMAND ${for_all} mkdir -p "${root}/bin" "${root}/libexec/@BRAND@" "${root}/share/applications"
+        "${root}/share/dbus-1/services" "${root}/share/icons/hicolor/scalable/apps" "$ENV{DESTDIR}${etc}/xdg/autostart")
+    # It may have been made so by an earlier version.
+    execute_process(COMMAND chmod 755 "${root}/libexec/@BRAND@")
+]=] script @ONLY)
+install(CODE "${script}")
+
 # Brands share no file, so that a computer can have several. The programs look for each other beside themselves.
 install(TARGETS Application Widget VPNServiceProgram VPNPermission Extension BlockerExtension
     DESTINATION libexec/${BRAND})
@@ -31,7 +44,6 @@ string(CONFIGURE [[
     set(name "@name@")
     set(schemes "x-scheme-handler/@URLScheme@;x-scheme-handler/@URLSchemeApp@;")
     set(programs "${CMAKE_INSTALL_PREFIX}/libexec/@BRAND@")
-    string(REGEX REPLACE "^/usr/etc$" /etc etc "${CMAKE_INSTALL_PREFIX}/etc")
     include("@CMAKE_SOURCE_DIR@/cmake/desktop/Translate.cmake")
     function(fill template folder file)
         configure_file("@CMAKE_SOURCE_DIR@/cmake/desktop/${template}" "@CMAKE_BINARY_DIR@/desktop/${file}")
@@ -46,7 +58,6 @@ string(CONFIGURE [[
     fill(bus.service "${CMAKE_INSTALL_PREFIX}/share/dbus-1/services" ${identifier}.Service.service)
     fill(login.desktop "${etc}/xdg/autostart" ${identifier}.Service.desktop)
     # What a person types.
-    file(MAKE_DIRECTORY "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}/bin")
     set(commands "@BRAND@" "@BRAND@-widget")
     set(files TAVIONE StatusWidget)
     foreach(command file IN ZIP_LISTS commands files)
@@ -55,7 +66,7 @@ string(CONFIGURE [[
         list(APPEND CMAKE_INSTALL_MANIFEST_FILES "${link}")
     endforeach()
     if("$ENV{DESTDIR}" STREQUAL "")
-        execute_process(COMMAND update-desktop-database -q "${CMAKE_INSTALL_PREFIX}/share/applications")
+        execute_process(COMMAND ${for_all} update-desktop-database -q "${CMAKE_INSTALL_PREFIX}/share/applications")
         # A desktop that finds the folder newer than its icon cache reads the folder itself.
         file(TOUCH "${CMAKE_INSTALL_PREFIX}/share/icons/hicolor")
     endif()

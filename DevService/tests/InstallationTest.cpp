@@ -19,6 +19,8 @@
 
 #include <QDBusConnectionInterface>
 
+#include <sys/stat.h>
+
 namespace {
 
 /// Waits for the program's end while the stand-in goes on answering, and gives what it printed.
@@ -54,6 +56,15 @@ void expectLaunchersToNameTheirPrograms(const QDir &prefix)
     }
 }
 
+void expectEverybodyToReadAllIn(const QString &prefix)
+{
+    for (QDirIterator all(prefix, QDir::AllEntries | QDir::NoDotAndDotDot, QDirIterator::Subdirectories);
+         all.hasNext();) {
+        const auto needed = all.nextFileInfo().isDir() ? QFile::ReadOther | QFile::ExeOther : QFile::ReadOther;
+        EXPECT_TRUE(all.fileInfo().permissions().testFlags(needed)) << qPrintable(all.filePath());
+    }
+}
+
 /// Leaves what a first run leaves: a session, a profile, the widget's snapshot and a list for the blocker.
 void haveRunBefore(DevService &service, const QByteArray &blockerList)
 {
@@ -74,8 +85,11 @@ TEST(InstallationTest, TheInstalledProgramsFindEachOtherAndTheBusKeepsTheService
     const QDir build(qEnvironmentVariable("INSTALLED_BUILD", QCoreApplication::applicationDirPath() + "/.."));
     const QTemporaryDir prefix;
     QProcess install;
+    // As administrators may have it.
+    install.setChildProcessModifier([] { umask(077); });
     install.start("cmake", {"--install", build.path(), "--prefix", prefix.path(), "--strip"});
     ASSERT_TRUE(install.waitForFinished(-1) && install.exitCode() == 0) << install.readAllStandardError().data();
+    expectEverybodyToReadAllIn(prefix.path());
     expectLaunchersToNameTheirPrograms(prefix.path());
 
     qputenv("XDG_DATA_DIRS", QFile::encodeName(prefix.filePath("share") + ":/usr/share"));
