@@ -1,6 +1,7 @@
 #include "Platform/log/Logger.h"
 
-#include <sys/stat.h>
+#include <sys/socket.h>
+#include <sys/un.h>
 #include <systemd/sd-journal.h>
 #include <unistd.h>
 
@@ -12,12 +13,13 @@ QByteArray &identifier()
     return name;
 }
 
-/// The service manager names the journal's stream by device and inode.
+/// Whoever starts programs for the desktop connects it to the journal's socket, or to that of a journal of its own.
 bool isJournalOurErrorOutput()
 {
-    struct stat file;
-    return fstat(STDERR_FILENO, &file) == 0
-        && qgetenv("JOURNAL_STREAM") == QByteArray::number(file.st_dev) + ':' + QByteArray::number(file.st_ino);
+    sockaddr_un peer{};
+    socklen_t length = sizeof peer;
+    return getpeername(STDERR_FILENO, reinterpret_cast<sockaddr *>(&peer), &length) == 0 && peer.sun_family == AF_UNIX
+        && qstrncmp(peer.sun_path, "/run/systemd/journal", 20) == 0;
 }
 
 int priority(QtMsgType level)
