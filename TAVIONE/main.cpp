@@ -4,13 +4,30 @@
 #include "Platform/desktop/SingleInstance.h"
 #include "Platform/desktop/Tray.h"
 #include "Platform/process/Program.h"
+#include "Platform/texts/Texts.h"
 #include "Platform/world/World.h"
+#include "TAVICore/language/LocalizationManager.h"
 #include "TAVIONE/launch/Launch.h"
 #include "TAVIONE/launch/MenuBarIcon.h"
 #include "TAVIONE/launch/Presence.h"
 
 #include <QIcon>
+#include <QMessageBox>
 #include <QQuickWindow>
+
+/// In place of a window that would open where the person doesn't see it.
+static int refuseInThisSession()
+{
+    const World world;
+    LocalizationManager::shared();
+    const auto reason = localized("open_in_other_session");
+    std::fputs(qUtf8Printable(reason + '\n'), stderr);
+    QApplication::setLayoutDirection(Texts::shared().direction());
+    QMessageBox window(QMessageBox::Information, QApplication::applicationName(), reason);
+    window.addButton(localized("ok"), QMessageBox::AcceptRole);
+    window.exec();
+    return EXIT_FAILURE;
+}
 
 int main(int argc, char **argv)
 {
@@ -28,6 +45,8 @@ int main(int argc, char **argv)
 
     const auto links = QCoreApplication::arguments().mid(1);
     const SingleInstance instance(facts["name"].toString());
+    if (!instance.isFirst() && links.isEmpty() && instance.isInOtherSession())
+        return refuseInThisSession();
     if (!instance.isFirst())
         return instance.handOver(links) ? 0 : 1;
 

@@ -1,10 +1,19 @@
 #include "Platform/desktop/SingleInstance.h"
 
+#include "Platform/files/Files.h"
+
 #include <QLocalSocket>
 
 static QString placeOf(const QString &name)
 {
     return QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + "/" + name;
+}
+
+/// As two programs on one screen have it, though one may say ":0.0" for ":0", and a path for "wayland-0".
+static QString screenIn(const QByteArray &variable)
+{
+    static const QRegularExpression part(R"((:\d+)\.\d+\z)");
+    return QString::fromUtf8(variable).section('/', -1).replace(part, R"(\1)");
 }
 
 bool SingleInstance::isRunning(const QString &name)
@@ -28,6 +37,22 @@ SingleInstance::SingleInstance(const QString &name) : place_(placeOf(name) + ".s
     connect(&server_, &QLocalServer::newConnection, this, &SingleInstance::receive);
     if (!server_.listen(place_))
         qWarning("Nobody can hand over links: %s", qPrintable(server_.errorString()));
+}
+
+bool SingleInstance::isInOtherSession() const
+{
+    qint64 process = 0;
+    QString host, program;
+    lock_.getLockInfo(&process, &host, &program);
+    for (const auto &variable : Files::read(QString("/proc/%1/environ").arg(process)).value_or("").split('\0')) {
+        const auto name = variable.left(variable.indexOf('='));
+        if (name != "DISPLAY" && name != "WAYLAND_DISPLAY")
+            continue;
+        const auto theirs = screenIn(variable.mid(name.size() + 1)), ours = screenIn(qgetenv(name.constData()));
+        if (!theirs.isEmpty() && !ours.isEmpty() && theirs != ours)
+            return true;
+    }
+    return false;
 }
 
 bool SingleInstance::handOver(const QStringList &links) const

@@ -17,6 +17,9 @@ public:
 
     /// True as well where no lock can be had at all.
     bool isFirst() const { return lock_.error() != QLockFile::LockFailedError; }
+    /// Whether the windows of the first instance are out of sight here: it runs in another desktop session of the
+    /// person, such as one from afar.
+    bool isInOtherSession() const;
     /// Without links the first instance is asked to show itself.
     bool handOver(const QStringList &links) const;
 

@@ -43,6 +43,33 @@ TEST(SingleInstance, SecondStartHandsOverAndTheNextFirstOneTakesThePlace)
     EXPECT_TRUE(SingleInstance(name).isFirst());
 }
 
+TEST(SingleInstance, KnowsWhenTheFirstOneShowsItsWindowsOnAnotherScreen)
+{
+    const QString name = QString("desktop-test-%1").arg(QCoreApplication::applicationPid());
+    QProcess first;
+    auto environment = QProcessEnvironment::systemEnvironment();
+    environment.insert("DISPLAY", ":0.0");
+    environment.remove("WAYLAND_DISPLAY");
+    first.setProcessEnvironment(environment);
+    first.start("sleep", {"600"});
+    ASSERT_TRUE(first.waitForStarted());
+    const auto lock = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + '/' + name + ".lock";
+    Files::replace(lock, QString("%1\nsleep\n%2\n").arg(first.processId()).arg(QSysInfo::machineHostName()).toUtf8());
+
+    const auto ours = qgetenv("DISPLAY");
+    for (const auto &[display, isOther] :
+         {std::pair(":0", false), {":0.1", false}, {"", false}, {":1", true}, {"localhost:10.0", true}}) {
+        qputenv("DISPLAY", display);
+        const SingleInstance second(name);
+        ASSERT_FALSE(second.isFirst());
+        EXPECT_EQ(second.isInOtherSession(), isOther) << display;
+    }
+    qputenv("DISPLAY", ours);
+    first.kill();
+    first.waitForFinished();
+    Files::remove(lock);
+}
+
 TEST(LoginItem, IsOnlyRememberedBesideTheVPNServiceOfATrial)
 {
     const TestWorld world;
