@@ -1,6 +1,8 @@
 #include "Platform/defaults/Defaults.h"
 
+#include "Platform/files/Files.h"
 #include "Platform/process/Program.h"
+#include "Platform/tasks/Loop.h"
 #include "Platform/world/World.h"
 
 #include <cmath>
@@ -22,7 +24,8 @@ Defaults &DefaultsSuites::open(const QString &name)
         return known->second;
     const auto folder = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/" + name;
     const QString file = place_ == OnDisk ? folder + "/defaults.sqlite" : ":memory:";
-    return suites_.try_emplace(name, file, [this] { isRefused = true; }).first->second;
+    const bool isOnNetwork = place_ == OnDisk && Files::makeFolder(folder) && Files::isOnNetwork(folder);
+    return suites_.try_emplace(name, file, [this] { isRefused = true; }, isOnNetwork).first->second;
 }
 
 bool DefaultsSuites::eraseTraces()
@@ -33,7 +36,8 @@ bool DefaultsSuites::eraseTraces()
     return areErased;
 }
 
-Defaults::Defaults(const QString &file, std::function<void()> refused) : file_(file), refused_(std::move(refused))
+Defaults::Defaults(const QString &file, std::function<void()> refused, bool isOnNetwork)
+    : file_(file, isOnNetwork), refused_(std::move(refused))
 {
     if (file_.isRefused())
         refused_();
@@ -68,24 +72,40 @@ void Defaults::removeAll(const QStringList &keys)
 QVariant Defaults::read(const QString &key) const
 {
     if (depth_ == 0)
-        dropOutdated();
+        lookForChanges();
     return written_.value(key, unsaved_.value(key, stored(key)));
 }
 
 QVariant Defaults::stored(const QString &key) const
 {
-    const auto known = known_.constFind(key);
-    return known != known_.cend() ? *known : *known_.insert(key, file_.read(key));
+    if (const auto known = known_.constFind(key); known != known_.cend())
+        return *known;
+    const auto read = file_.read(key);
+    return read ? *known_.insert(key, *read) : knownBefore_.value(key);
+}
+
+void Defaults::lookForChanges() const
+{
+    // A look takes milliseconds on a network: there, one counts for a whole turn of the loop.
+    if (file_.isOnNetwork) {
+        if (std::exchange(*hasLooked_, true))
+            return;
+        Loop::later([hasLooked = hasLooked_] { *hasLooked = false; });
+    }
+    dropOutdated();
 }
 
 void Defaults::dropOutdated() const
 {
-    const qint64 version = file_.version();
+    const auto version = file_.version().value_or(knownVersion_);
     if (std::exchange(knownVersion_, version) == version)
         return;
+    knownBefore_.insert(std::exchange(known_, {}));
     // What another program has written since is newer than what we failed to write.
-    const auto before = std::exchange(known_, {});
-    unsaved_.removeIf([&](auto unsaved) { return stored(unsaved.key()) != before.value(unsaved.key()); });
+    unsaved_.removeIf([&](auto unsaved) {
+        const auto before = knownBefore_.constFind(unsaved.key());
+        return before != knownBefore_.cend() && stored(unsaved.key()) != *before;
+    });
 }
 
 void Defaults::begin()

@@ -10,8 +10,9 @@ concept Storable = std::same_as<T, bool> || std::same_as<T, int> || std::same_as
     || std::same_as<T, QStringList> || std::same_as<T, QVariantList> || std::same_as<T, QVariantMap>;
 
 /// Settings and small facts that outlive a process: standard() belongs to one program, a suite is
-/// shared by all programs of the person. What another process wrote shows at the next read. What can't be written,
-/// on a full disk or while a stopped program holds the file, counts in this process and goes out with a later write.
+/// shared by all programs of the person. What another process wrote shows at the next read, and where the home lies on
+/// a network, in the next turn of the loop. What can't be written, on a full disk or while a stopped program holds the
+/// file, counts in this process and goes out with a later write.
 ///
 ///     const bool autoConnect = Defaults::standard().get("autoConnect", false);
 class Defaults {
@@ -20,7 +21,7 @@ public:
     static Defaults &standard();
     static Defaults &suite(const QString &name);
 
-    explicit Defaults(const QString &file, std::function<void()> refused = [] {});
+    explicit Defaults(const QString &file, std::function<void()> refused = [] {}, bool isOnNetwork = false);
     Defaults(const Defaults &) = delete;
     ~Defaults();
 
@@ -77,6 +78,7 @@ private:
     static bool fits(const QVariant &value, QMetaType type);
     QVariant read(const QString &key) const;
     QVariant stored(const QString &key) const;
+    void lookForChanges() const;
     void dropOutdated() const;
     void begin();
     void end(bool keep);
@@ -92,7 +94,10 @@ private:
     mutable QHash<QString, QVariant> unsaved_;
     /// What was read since another process last wrote.
     mutable QHash<QString, QVariant> known_;
+    /// What was read before that. It counts while another program holds the file.
+    mutable QHash<QString, QVariant> knownBefore_;
     mutable qint64 knownVersion_ = 0;
+    const std::shared_ptr<bool> hasLooked_ = std::make_shared<bool>();
 };
 
 /// The suites that this process has opened.

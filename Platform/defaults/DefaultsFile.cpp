@@ -2,6 +2,7 @@
 
 #include "Platform/files/Files.h"
 
+#include <fcntl.h>
 #include <sqlite3.h>
 
 namespace {
@@ -45,9 +46,17 @@ QString damagedName(const QString &path)
     return path + ".damaged";
 }
 
+/// Without a lock service, as NFS may be, every lock fails, and SQLite would wait for a program that holds it.
+bool canLockFilesIn(const QString &folder)
+{
+    QTemporaryFile file(folder + "/XXXXXX");
+    struct flock lock{.l_type = F_WRLCK, .l_whence = SEEK_SET};
+    return !file.open() || fcntl(file.handle(), F_SETLK, &lock) == 0 || errno != ENOLCK;
+}
+
 } // namespace
 
-DefaultsFile::DefaultsFile(const QString &path) : path_(path)
+DefaultsFile::DefaultsFile(const QString &path, bool isOnNetwork) : isOnNetwork(isOnNetwork), path_(path)
 {
     if (const int result = connect(patience); result != SQLITE_OK) {
         qWarning("Settings are not kept: %s: %s", qPrintable(path), sqlite3_errstr(result));
@@ -89,17 +98,25 @@ void DefaultsFile::close()
 int DefaultsFile::open(std::chrono::milliseconds patience)
 {
     close();
-    Files::makeFolder(QFileInfo(path_).path());
+    const auto folder = QFileInfo(path_).path();
+    Files::makeFolder(folder);
+    if (isOnNetwork && !canLockFilesIn(folder))
+        return SQLITE_IOERR_LOCK;
     const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_URI;
     if (const int result = sqlite3_open_v2(qUtf8Printable(path_), &database_, flags, nullptr); result != SQLITE_OK)
         return result;
     QFile::setPermissions(path_, QFile::ReadOwner | QFile::WriteOwner);
     sqlite3_busy_timeout(database_, int(patience.count()));
-    // With a write-ahead log readers never wait for writers, and a commit doesn't wait for the disk.
     const auto setUp = [this] {
+        // With a write-ahead log readers never wait for writers, and a commit doesn't wait for the disk. But its users
+        // must share memory. While another program has the file open, a log can't be given up: a later start does it.
+        if (isOnNetwork)
+            execute(database_, "PRAGMA journal_mode = TRUNCATE");
+        else if (const int result = execute(database_, "PRAGMA journal_mode = WAL"); result != SQLITE_OK)
+            return result;
         const int result =
             execute(database_,
-                    "PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;"
+                    "PRAGMA synchronous = NORMAL;"
                     "CREATE TABLE IF NOT EXISTS defaults (key TEXT PRIMARY KEY, value BLOB) WITHOUT ROWID;"
                     "SELECT key, value FROM defaults LIMIT 0");
         return result != SQLITE_OK ? result
@@ -122,8 +139,8 @@ int DefaultsFile::openInPlaceOfDamaged(std::chrono::milliseconds patience)
     qWarning("Settings are damaged, and begun anew: %s", qPrintable(path_));
     close();
     Files::move(path_, damagedName(path_));
-    Files::remove(path_ + "-wal");
-    Files::remove(path_ + "-shm");
+    for (const auto *part : {"-journal", "-wal", "-shm"})
+        Files::remove(path_ + part);
     return open(patience);
 }
 
@@ -147,26 +164,29 @@ QHash<QString, QVariant> DefaultsFile::readAll()
     return values;
 }
 
-qint64 DefaultsFile::version() const
+std::optional<qint64> DefaultsFile::version() const
 {
     if (copy_)
         return -1;
-    sqlite3_step(version_.get());
-    const qint64 version = sqlite3_column_int64(version_.get(), 0);
+    std::optional<qint64> version;
+    if (step(version_, isPatientReader_) == SQLITE_ROW)
+        version = sqlite3_column_int64(version_.get(), 0);
     sqlite3_reset(version_.get());
     return version;
 }
 
-QVariant DefaultsFile::read(const QString &key) const
+std::optional<QVariant> DefaultsFile::read(const QString &key) const
 {
     if (copy_)
         return copy_->value(key);
-    QVariant value;
+    std::optional<QVariant> value;
     bindKey(select_.get(), key);
-    const int result = sqlite3_step(select_.get());
+    const int result = step(select_, isPatientReader_);
     if (result == SQLITE_ROW)
         value = valueIn(select_.get());
-    else if (result != SQLITE_DONE)
+    else if (result == SQLITE_DONE)
+        value.emplace();
+    else
         qWarning("Settings: can't read %s: %s", qPrintable(key), sqlite3_errmsg(database_));
     sqlite3_reset(select_.get());
     return value;
@@ -177,10 +197,7 @@ bool DefaultsFile::lock()
     if (copy_ && connect({}) != SQLITE_OK)
         return false;
     copy_.reset();
-    const bool locked = run(begin_);
-    // A program that was stopped while it wrote is waited for once, not at every write.
-    sqlite3_busy_timeout(database_, locked ? int(patience.count()) : 0);
-    return locked;
+    return run(begin_);
 }
 
 bool DefaultsFile::commit(const QHash<QString, QVariant> &values)
@@ -232,9 +249,17 @@ DefaultsFile::Statement DefaultsFile::prepare(const char *sql) const
     return Statement(statement);
 }
 
+int DefaultsFile::step(const Statement &statement, bool &isPatient) const
+{
+    sqlite3_busy_timeout(database_, isPatient ? int(patience.count()) : 0);
+    const int result = sqlite3_step(statement.get());
+    isPatient = result != SQLITE_BUSY;
+    return result;
+}
+
 bool DefaultsFile::run(const Statement &statement)
 {
-    const int result = sqlite3_step(statement.get());
+    const int result = step(statement, isPatientWriter_);
     if (result != SQLITE_DONE) {
         qWarning("Settings: %s: %s", sqlite3_sql(statement.get()), sqlite3_errmsg(database_));
         isWriteRefused_ |= result != SQLITE_BUSY;

@@ -7,14 +7,17 @@ struct sqlite3_stmt;
 /// still read, and each lock() tries to open it again.
 class DefaultsFile {
 public:
-    explicit DefaultsFile(const QString &path);
+    DefaultsFile(const QString &path, bool isOnNetwork);
     DefaultsFile(const DefaultsFile &) = delete;
     ~DefaultsFile();
 
-    /// Changes when another program has written, not by our own writes.
-    qint64 version() const;
-    /// Invalid for a value that is absent or damaged.
-    QVariant read(const QString &key) const;
+    /// Other computers may have the file open too.
+    const bool isOnNetwork;
+
+    /// Changes when another program has written, not by our own writes. Nothing while one holds the file.
+    std::optional<qint64> version() const;
+    /// Invalid for a value that is absent or damaged. Nothing when the file can't be read.
+    std::optional<QVariant> read(const QString &key) const;
 
     /// Keeps other programs from writing until commit() or unlock(). False when one of them doesn't let go.
     bool lock();
@@ -41,6 +44,7 @@ private:
     QHash<QString, QVariant> readAll();
     void close();
     Statement prepare(const char *sql) const;
+    int step(const Statement &statement, bool &isPatient) const;
     bool run(const Statement &statement);
 
     const QString path_;
@@ -49,4 +53,7 @@ private:
     /// What the file held, while it can't be opened for writing.
     std::optional<QHash<QString, QVariant>> copy_;
     bool isWriteRefused_ = false;
+    // A program that was stopped while it held the file is waited for once, not at every step.
+    mutable bool isPatientReader_ = true;
+    bool isPatientWriter_ = true;
 };

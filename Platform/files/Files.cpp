@@ -3,6 +3,8 @@
 #include "Platform/process/Program.h"
 #include "Platform/world/World.h"
 
+#include <QStorageInfo>
+
 namespace {
 
 constexpr auto ownerOnly = QFile::ReadOwner | QFile::WriteOwner;
@@ -85,6 +87,13 @@ bool Files::remove(const QString &path)
     if (file.isDir() && !file.isSymLink())
         return QDir(path).removeRecursively();
     return !file.exists() || QFile::remove(path);
+}
+
+bool Files::isOnNetwork(const QString &folder)
+{
+    static const QRegularExpression types(
+        R"(\A(nfs4?|cifs|smb3|afs|ceph|9p|lustre|gpfs|beegfs|virtiofs|fuse(\..+)?)\z)");
+    return types.match(QString::fromUtf8(QStorageInfo(folder).fileSystemType())).hasMatch();
 }
 
 std::optional<double> Files::modified(const QString &path)

@@ -28,6 +28,8 @@ public:
     static bool move(const QString &from, const QString &to);
     /// A folder goes with all that is in it. True when nothing is left, so for a missing file too.
     static bool remove(const QString &path);
+    /// Whether other computers may use the folder at the same time.
+    static bool isOnNetwork(const QString &folder);
     /// In seconds since 1970, like Clock::now().
     static std::optional<double> modified(const QString &path);
 

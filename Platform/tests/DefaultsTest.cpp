@@ -7,9 +7,34 @@
 #include "Platform/testing/TestWorld.h"
 
 #include <csignal>
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <linux/filter.h>
+#include <linux/seccomp.h>
 #include <sqlite3.h>
+#include <sys/prctl.h>
 #include <sys/resource.h>
+#include <sys/syscall.h>
+
+namespace {
+
+constexpr auto onNetwork = true;
+
+/// From now on every lock on a file fails in this process, as on NFS without its lock service.
+void loseLocks()
+{
+    constexpr auto read = BPF_LD | BPF_W | BPF_ABS, unlessEqual = BPF_JMP | BPF_JEQ | BPF_K, answer = BPF_RET | BPF_K;
+    sock_filter steps[] = {
+        BPF_STMT(read, offsetof(seccomp_data, nr)),      BPF_JUMP(unlessEqual, SYS_fcntl, 0, 3),
+        BPF_STMT(read, offsetof(seccomp_data, args[1])), BPF_JUMP(unlessEqual, F_SETLK, 0, 1),
+        BPF_STMT(answer, SECCOMP_RET_ERRNO | ENOLCK),    BPF_STMT(answer, SECCOMP_RET_ALLOW),
+    };
+    const sock_fprog program{std::size(steps), steps};
+    prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0);
+    ASSERT_EQ(prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program), 0);
+}
+
+} // namespace
 
 TEST(DefaultsTest, ReadsOnlyWhatHasTheRightType)
 {
@@ -81,33 +106,41 @@ TEST(DefaultsTest, TakesBackAStepThatFailed)
     EXPECT_FALSE(defaults.has("a"));
 }
 
+class DefaultsWritersTest : public testing::TestWithParam<bool> {};
+
+INSTANTIATE_TEST_SUITE_P(OnDiskAndNetwork, DefaultsWritersTest, testing::Values(!onNetwork, onNetwork));
+
 // Each writer counts its own steps and all steps together. One of them is killed again and again.
-TEST(DefaultsTest, LosesNothingWhenOneOfTwoWritersIsKilled)
+TEST_P(DefaultsWritersTest, LoseNothingWhenOneOfThemIsKilled)
 {
     const QTemporaryDir folder;
     const auto file = folder.filePath("defaults");
     const auto write = [&file](const QString &own, int steps) {
-        Defaults defaults(file);
+        Defaults defaults(file, [] {}, GetParam());
         for (int step = 0; step < steps; ++step) {
             defaults.set(own + QString::number(step), step);
             defaults.transaction([&] {
                 for (const auto &key : {own, QString("all")})
                     defaults.update<int>(key, [](auto count) { return count.value_or(0) + 1; });
             });
+            EXPECT_TRUE(defaults.has(own + "0"));
+            // Without a log there is no queue, and a pause is all that lets another writer in.
+            QThread::msleep(GetParam() ? 3 : 0);
         }
     };
 
-    Defaults defaults(file);
-    OtherProcess steady([&] { write("steady", 500); });
-    for (int round = 0; round < 10; ++round) {
+    Defaults defaults(file, [] {}, GetParam());
+    const int steps = GetParam() ? 100 : 500;
+    OtherProcess steady([&] { write("steady", steps); });
+    for (int round = 0; round < steps / 50; ++round) {
         const int before = defaults.get("killed", 0);
         OtherProcess killed([&] { write("killed", 1'000'000); });
         ASSERT_TRUE(waitUntil([&] { return defaults.get("killed", 0) > before + 5; }));
     }
     steady.join();
-    EXPECT_EQ(defaults.get("steady", 0), 500);
-    EXPECT_EQ(defaults.get("all", 0), 500 + defaults.get("killed", 0));
-    for (int step = 0; step < 500; ++step)
+    EXPECT_EQ(defaults.get("steady", 0), steps);
+    EXPECT_EQ(defaults.get("all", 0), steps + defaults.get("killed", 0));
+    for (int step = 0; step < steps; ++step)
         ASSERT_EQ(defaults.get("steady" + QString::number(step), -1), step);
 }
 
@@ -248,4 +281,63 @@ TEST(DefaultsTest, AStoppedWriterIsWaitedForOnce)
     ours.set("c", 3);
     EXPECT_EQ(stopped.get<int>("a"), 1);
     EXPECT_EQ(ours.get<QString>("both"), "theirs");
+}
+
+TEST(DefaultsTest, WhatWasReadCountsWhileAnotherProgramHoldsTheFile)
+{
+    const RecordedLog log;
+    const QTemporaryDir folder;
+    const auto file = folder.filePath("defaults");
+    Defaults defaults(file, [] {}, onNetwork);
+    defaults.set("consent", true);
+    defaults.set("theirs", 1);
+    EXPECT_EQ(defaults.get<int>("theirs"), 1);
+    Defaults(file, [] {}, onNetwork).set("theirs", 2);
+
+    sqlite3 *other = nullptr;
+    sqlite3_open(qUtf8Printable(file), &other);
+    ASSERT_EQ(sqlite3_exec(other, "BEGIN EXCLUSIVE", nullptr, nullptr, nullptr), SQLITE_OK);
+    settle();
+    EXPECT_EQ(defaults.get<bool>("consent"), true);
+    settle();
+    const QDeadlineTimer limit(4000);
+    EXPECT_EQ(defaults.get<int>("theirs"), 1);
+    EXPECT_FALSE(limit.hasExpired()) << "it is waited for once";
+    sqlite3_close(other);
+    settle();
+    EXPECT_EQ(defaults.get<int>("theirs"), 2);
+}
+
+TEST(DefaultsTest, AHomeWithoutLocksIsReadAtOnceAndLeftAlone)
+{
+    const QTemporaryDir folder;
+    const auto file = folder.filePath("defaults");
+    Defaults(file).set("old", 1);
+    OtherProcess program([&] {
+        const RecordedLog log;
+        loseLocks();
+        const QDeadlineTimer limit(4000);
+        int refusals = 0;
+        Defaults defaults(file, [&] { ++refusals; }, onNetwork);
+        defaults.set("new", 2);
+        EXPECT_EQ(defaults.get<int>("old"), 1);
+        EXPECT_EQ(defaults.get<int>("new"), 2);
+        EXPECT_EQ(refusals, 2);
+        EXPECT_FALSE(limit.hasExpired());
+    });
+    EXPECT_TRUE(program.join());
+    EXPECT_FALSE(Defaults(file).has("new"));
+}
+
+TEST(DefaultsTest, AFileThatIsOpenWithALogStaysUsableOnANetwork)
+{
+    const QTemporaryDir folder;
+    const auto file = folder.filePath("defaults");
+    Defaults before(file);
+    before.set("old", 1);
+    int refusals = 0;
+    Defaults defaults(file, [&] { ++refusals; }, onNetwork);
+    defaults.set("new", defaults.get("old", 0) + 1);
+    EXPECT_EQ(before.get<int>("new"), 2);
+    EXPECT_EQ(refusals, 0);
 }
