@@ -10,6 +10,7 @@
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/LivenessGiveUp.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
+#include "TAVIONE/connection/config/PersonalConfig.h"
 #include "TAVIONE/connection/config/StoredConfig.h"
 #include "TAVIONE/connection/entries/EntryChooser.h"
 #include "TAVIONE/connection/flow/ConnectFlow.h"
@@ -209,7 +210,28 @@ TEST_F(RecoveryTest, NothingRaisesTheTunnelOfALockedAccountOnceThatWasTold)
     ASSERT_TRUE(passUntilShown(VPNStatus::error, 300s));
     expectRest();
     EXPECT_FALSE(isArmed());
+    post(AppDidBecomeActive{});
+    moveToOtherNetwork();
+    expectRest();
+    EXPECT_EQ(vpn().status->message, APIError(APIError::AccountNotAllowed).errorDescription());
     EXPECT_EQ(notifications(), 1);
+}
+
+TEST_F(RecoveryTest, ButThatOfAFriendsNodeComesBack)
+{
+    ASSERT_TRUE(connect());
+    ASSERT_TRUE(outcome(press({.profileSubscriptionUrl = "trusttunnel://friend:secret@de-fra.localhost:443"})));
+    pass(31s, 1s);
+    service.troubles = {{.path = "/vpn/config", .status = 403, .code = "ACCOUNT_FROZEN"}};
+    const auto usual = std::exchange(world.vpn.onStart, {});
+    failAllStarts();
+    world.vpn.drop();
+    pass(10s);
+    start(vpn().config().fetchVPNConfig("a page"));
+    ASSERT_TRUE(passUntilSheet());
+    world.vpn.onStart = usual;
+    post(AppDidBecomeActive{});
+    EXPECT_TRUE(passUntilShown(VPNStatus::connected));
 }
 
 TEST_F(RecoveryTest, APressThatJoinsTheServiceChannelsAttemptIsToldOfItsEnd)

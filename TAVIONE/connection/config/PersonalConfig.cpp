@@ -144,7 +144,7 @@ Task<ServedConfig> PersonalConfig::askForConfig(QString trigger)
         if (error.kind == APIError::DeviceLimitReached) {
             AppLogger::vpn.error("/vpn/config refused: device limit %ld/%ld", error.current, error.limit);
             manager_.deviceLimitBlock = DeviceLimitBlock{error.limit, error.current};
-        } else if (error.kind == APIError::AccountNotAllowed) {
+        } else if (error.kind == APIError::AccountNotAllowed && !ImportedSource::stored()) {
             manager_.recovery().burst.accountTrouble = error.errorDescription();
         }
         throw;

@@ -65,7 +65,8 @@ struct ConnectBurst {
     bool hasRefetchedEntries = false;
     /// Why the VPN service failed the latest attempt, or the service refused its configuration, for the person.
     std::optional<QString> serviceTrouble;
-    /// Why the service refuses the account itself, which a tunnel's node does without a reason.
+    /// Why the service refuses the account itself, which a tunnel's node does without a reason. Nothing while the
+    /// tunnel is on an imported source, for which the account isn't needed.
     std::optional<QString> accountTrouble;
 
     void beginAttempt(Origin by);

@@ -398,7 +398,8 @@ void DropRecovery::giveUpExhausted()
     } else {
         recovery.giveUp({.reason = "recovery_exhausted", .noticeReason = "reconnect_gave_up"});
     }
-    isExhausted_ = true;
+    // Neither a look nor another network frees a locked account.
+    isExhausted_ = !recovery.burst.accountTrouble;
     auto facts = NetworkInfo::facts();
     facts["attempts"] = maxAttempts();
     ClientEventQueue::shared().track({.event = "bg_reconnect_failed", .context = facts});
