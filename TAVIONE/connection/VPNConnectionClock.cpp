@@ -9,12 +9,14 @@ VPNConnectionClock &VPNConnectionClock::shared()
 
 void VPNConnectionClock::startConnectionTimer()
 {
+    if (tick_)
+        return;
     tick_ = Clock::shared().every(
         1s, [this, start = Clock::shared().sinceBoot()] { duration = Clock::shared().sinceBoot() - start; });
 }
 
 void VPNConnectionClock::stopConnectionTimer()
 {
-    tick_.stop();
+    tick_.reset();
     duration = 0s;
 }

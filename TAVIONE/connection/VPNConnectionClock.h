@@ -11,10 +11,10 @@ public:
     /// Rises once a second while the clock runs, and is 0 while it doesn't.
     Published<Seconds> duration;
 
-    /// Starts counting the duration from now.
+    /// Starts counting the duration from now, unless the clock runs: a tunnel may tell more than once that it is up.
     void startConnectionTimer();
     void stopConnectionTimer();
 
 private:
-    Timer tick_;
+    std::optional<Timer> tick_;
 };

@@ -10,6 +10,7 @@
 #include "TAVIONE/connection/VPNConnectionClock.h"
 #include "TAVIONE/connection/VPNManagerError.h"
 #include "TAVIONE/connection/flow/ConnectFlow.h"
+#include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/shell/AppMessages.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 
@@ -50,11 +51,21 @@ TEST_F(TunnelProfileTest, TheLaunchKeepsTheOneProfileThatIsUpAndTakesOverItsTunn
     EXPECT_FALSE(profiles.first().excludeLocalNetworks);
     EXPECT_TRUE(isArmed());
     pass(2s);
-    EXPECT_EQ(VPNConnectionClock::shared().duration.get(), 2s);
+    const auto &duration = VPNConnectionClock::shared().duration;
+    EXPECT_EQ(duration.get(), 2s);
+    // As at a change of the network.
+    for (const bool isReasserting : {true, false}) {
+        world.vpn.setReasserting(isReasserting);
+        pass(1s);
+    }
+    EXPECT_EQ(duration.get(), 4s);
+    vpn().recovery().drops.abandonTunnel("no good");
+    EXPECT_EQ(duration.get(), 0s);
+    ASSERT_TRUE(passUntilShown(VPNStatus::connected));
 
     switchInWidget(false);
     EXPECT_TRUE(passUntilShown(VPNStatus::disconnected, 0s));
-    EXPECT_EQ(VPNConnectionClock::shared().duration.get(), 0s);
+    EXPECT_EQ(duration.get(), 0s);
 }
 
 TEST_F(TunnelProfileTest, TheLaunchDisarmsAChannelThatWouldRiseWithoutTheApplication)

@@ -8,6 +8,7 @@
 #include "TAVICore/tunnel/LivenessGiveUp.h"
 #include "TAVICore/tunnel/ReplacementAsk.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
+#include "TAVIONE/connection/VPNConnectionClock.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/VPNManagerError.h"
 #include "TAVIONE/connection/channel/ServiceChannel.h"
@@ -130,7 +131,9 @@ void DropRecovery::stopTunnel(const QString &why)
 {
     if (manager_.status.get() == VPNStatus::connecting)
         manager_.recovery().burst.noteCut(ConnectBurst::Cut::app, why, std::source_location::current());
+    // Nobody hears of this tunnel's end.
     manager_.flow().abandonEngine();
+    VPNConnectionClock::shared().stopConnectionTimer();
     if (auto *connection = manager_.profile().connection())
         connection->stop();
     manager_.setStatus(VPNStatus::disconnected);
