@@ -14,6 +14,7 @@ namespace {
 constexpr auto loadLimit = 8s;
 /// A tunnel that has just come up carries nothing yet.
 constexpr auto settling = 2s;
+constexpr auto retryPause = 10s;
 
 const VPNStatus &status()
 {
@@ -54,7 +55,7 @@ void PopoverIPViewModel::setShown(bool shown)
     if (!shown)
         return;
     showReal(cached());
-    loads_.start(withinLimit(loadIPInfo(isConnected())));
+    loads_.start(isConnected() ? loadExitIP() : withinLimit(loadIPInfo(false)));
     loads_.start(withinLimit(loadRealIP(isConnected())));
 }
 
@@ -72,7 +73,15 @@ void PopoverIPViewModel::statusChanged()
 Task<> PopoverIPViewModel::loadOnceSettled()
 {
     co_await sleep(settling);
-    co_await loadIPInfo(true);
+    co_await loadExitIP();
+}
+
+/// Asks until the service has answered once.
+Task<> PopoverIPViewModel::loadExitIP()
+{
+    do
+        co_await loadIPInfo(true);
+    while (!vpnIPInfo_ && co_await sleep(retryPause));
 }
 
 Task<> PopoverIPViewModel::loadIPInfo(bool connected)

@@ -38,6 +38,7 @@ private:
     Task<> loadIPInfo(bool connected);
     Task<> loadRealIP(bool connected);
     Task<> loadOnceSettled();
+    Task<> loadExitIP();
     void showReal(const std::optional<IPInfoResponse> &info);
 
     std::optional<IPInfoResponse> realIPInfo_;

@@ -197,7 +197,11 @@ TEST_F(PanelTest, AnAddressIsShownOnlyForTheWayOutThatWasAskedAbout)
     EXPECT_EQ(model.vpnIP(), "");
     EXPECT_EQ(model.realIP(), "");
 
+    service.troubles = {{.path = "/ip-info", .status = 502}};
+    pass(5s);
     service.troubles.clear();
+    EXPECT_TRUE(passUntil([&] { return !model.vpnIP().isEmpty(); }, 10s));
+
     vpn().disconnect(true);
     EXPECT_TRUE(passUntil([&] { return !model.realIP().isEmpty(); }));
     EXPECT_EQ(model.vpnIP(), "");
