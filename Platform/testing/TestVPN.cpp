@@ -198,5 +198,6 @@ void TestVPN::killService()
     tasks_.start([this]() -> Task<> {
         co_await sleep(1s);
         running();
+        noteServiceStart();
     });
 }

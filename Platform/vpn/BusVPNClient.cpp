@@ -28,7 +28,12 @@ BusVPNClient::BusVPNClient(const QDBusConnection &bus) : bus_(bus), name_(VPNBus
     bus_.connect(name_, VPNBus::path, VPNBus::interface, VPNBus::changedSignal, this, SLOT(noteChange(QString)));
     bus_.connect(name_, VPNBus::path, VPNBus::interface, VPNBus::endingSignal, this, SLOT(noteEnding()));
     connect(&owner_, &QDBusServiceWatcher::serviceOwnerChanged, this,
-            [this](const QString &, const QString &previous) { noteOwner(previous); });
+            [this](const QString &, const QString &previous, const QString &next) {
+                if (!next.isEmpty())
+                    noteServiceStart();
+                if (!previous.isEmpty())
+                    noteEnd();
+            });
 }
 
 void BusVPNClient::send(const VPNRequest &request, Promise<VPNAnswer> answer)
@@ -52,10 +57,8 @@ void BusVPNClient::noteChange(const QString &state)
         apply(*known);
 }
 
-void BusVPNClient::noteOwner(const QString &previous)
+void BusVPNClient::noteEnd()
 {
-    if (previous.isEmpty())
-        return;
     loseTunnels({VPNError::serviceUnavailable, "The VPN service has ended"});
     // The pause is for a service that dies at every start.
     if (!std::exchange(isEnding_, false))

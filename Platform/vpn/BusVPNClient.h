@@ -21,7 +21,7 @@ private Q_SLOTS:
     void noteEnding() { isEnding_ = true; }
 
 private:
-    void noteOwner(const QString &previous);
+    void noteEnd();
 
     QDBusConnection bus_;
     QString name_;

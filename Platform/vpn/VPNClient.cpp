@@ -81,6 +81,11 @@ Observation VPNClient::observeStatus(std::function<void(const QString &, TunnelS
     return Observation(observers_.add(std::move(observer)));
 }
 
+Observation VPNClient::observeServiceStart(std::function<void()> observer)
+{
+    return Observation(serviceStarts_.add(std::move(observer)));
+}
+
 void VPNClient::apply(const TunnelState &state)
 {
     auto &connection = connectionOf(state.profile);

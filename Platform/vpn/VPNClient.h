@@ -40,12 +40,15 @@ public:
     VPNConnection &connection(const VPNProfile &profile);
     /// Every change of any profile's status, with the profile's id.
     Observation observeStatus(std::function<void(const QString &profile, TunnelStatus status)> observer);
+    /// Every start of the service. At login it may be late, and have left the first calls unanswered.
+    Observation observeServiceStart(std::function<void()> observer);
 
 protected:
     virtual void send(const VPNRequest &request, Promise<VPNAnswer> answer) = 0;
     void apply(const TunnelState &state);
     /// The service has gone, and its tunnel with it.
     void loseTunnels(const VPNError &error);
+    void noteServiceStart() { serviceStarts_.call(); }
 
 private:
     friend class VPNConnection;
@@ -55,4 +58,5 @@ private:
 
     std::map<QString, VPNConnection> connections_;
     Observers<QString, TunnelStatus> observers_;
+    Observers<> serviceStarts_;
 };

@@ -13,6 +13,8 @@
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/channel/ServiceChannel.h"
 #include "TAVIONE/connection/config/StoredConfig.h"
+#include "TAVIONE/connection/flow/ConnectFlow.h"
+#include "TAVIONE/connection/profile/TunnelProfile.h"
 
 namespace {
 
@@ -33,6 +35,23 @@ Task<bool> fire()
         AppLogger::vpn.error("Auto-connect failed: %s", error.what());
         co_return false;
     }
+}
+
+/// Connects once more when a VPN service comes that was late at login. On-demand does that only after a crash, since
+/// quitting withdraws the wish.
+Task<> fireAtLaunch()
+{
+    const auto &vpn = VPNManager::shared();
+    const Promise<> serviceStarted;
+    const auto start = VPNClient::shared().observeServiceStart([serviceStarted] { serviceStarted.finish(); });
+    if (co_await fire() || vpn.profile().current() || vpn.permissionDenied)
+        co_return;
+    const int generation = vpn.flow().connectGeneration();
+    co_await serviceStarted;
+    // On-demand may be raising the tunnel all the same.
+    co_await sleep(1s);
+    if (vpn.flow().isUndisturbedSince(generation) && vpn.status->isDown())
+        co_await fire();
 }
 
 Task<> standDownLeftover()
@@ -95,7 +114,7 @@ Task<> AutoConnect::atLaunch()
     else if (hasNeitherSessionNorConfig())
         defer("no_config");
     else
-        co_await fire();
+        co_await fireAtLaunch();
 }
 
 Task<> AutoConnect::onceIfNeeded()

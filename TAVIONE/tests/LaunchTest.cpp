@@ -47,6 +47,17 @@ protected:
         ASSERT_TRUE(passUntil([] { return !TestNotifications::shared().shown.isEmpty(); }));
         EXPECT_EQ(TestNotifications::shared().shown.first().id, "vpn_bg_reconnect_failed");
     }
+    void expectFailedAutoConnectWithoutService()
+    {
+        world.vpn.failingCalls["loadAll"] = {VPNError::serviceUnavailable, "No reply"};
+        expectFailedAutoConnect();
+    }
+    void startService()
+    {
+        world.vpn.failingCalls.clear();
+        world.vpn.killService();
+        pass(10s);
+    }
     void leaveTunnel()
     {
         leaveProfile();
@@ -80,9 +91,23 @@ TEST_F(LaunchTest, AsDoesOneThatEndsAtTheDeviceLimit)
 TEST_F(LaunchTest, AndOneWithoutAVPNService)
 {
     DesiredState::set(true, "the last run");
-    world.vpn.failingCalls["loadAll"] = {VPNError::serviceUnavailable, "No reply"};
-    expectFailedAutoConnect();
+    expectFailedAutoConnectWithoutService();
     EXPECT_EQ(DesiredState::get(), true) << "on-demand raises the tunnel once the service is there";
+}
+
+TEST_F(LaunchTest, WhichIsMadeGoodWhenItComes)
+{
+    expectFailedAutoConnectWithoutService();
+    startService();
+    EXPECT_EQ(shown(), VPNStatus::connected);
+}
+
+TEST_F(LaunchTest, UnlessThePersonHasSwitchedOffMeanwhile)
+{
+    expectFailedAutoConnectWithoutService();
+    switchInWidget(false);
+    startService();
+    EXPECT_TRUE(world.vpn.starts.isEmpty());
 }
 
 TEST_F(LaunchTest, WhoeverPressesMeanwhileSeesItFailInstead)
