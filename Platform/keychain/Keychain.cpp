@@ -99,8 +99,8 @@ Task<KeychainStatus> Keychain::askAndTell()
 
 Task<> Keychain::openUnasked()
 {
-    if (co_await unlocksUnasked())
-        co_await unlock();
+    if (!hasAskedUnexpectedly_ && co_await unlocksUnasked())
+        hasAskedUnexpectedly_ = co_await unlock() != KeychainStatus::Done;
 }
 
 Task<> Keychain::openFor(KeychainItem item)

@@ -57,7 +57,8 @@ public:
     Task<KeychainStatus> unlock();
     /// Call this before a secret is read. It unlocks only when we have put that secret there.
     Task<> openFor(KeychainItem item);
-    /// Unlocks only where the desktop asks nothing for that.
+    /// Unlocks only where the desktop asks nothing for that. Whoever has declined a question that came all the same
+    /// hears no other.
     Task<> openUnasked();
     /// Whether such a question waits for its answer. It may stand behind our windows.
     Published<bool> isAsking;
@@ -87,3 +88,4 @@ private:
     };
     std::weak_ptr<Question> question_;
 };
+    bool hasAskedUnexpectedly_ = false;

@@ -22,24 +22,14 @@ QDBusMessage messageTo(const QString &path, const QString &interface, const QStr
     return message;
 }
 
-/// The wallets of KDE's keyring; nothing where the keyring is another.
-Task<std::optional<QStringList>> kdeWallets(QDBusConnection bus)
+/// What KDE's keyring answers to a question of its own; nothing where the running keyring is another.
+Task<QVariant> kdeAnswer(QDBusConnection bus, QString method, QVariantList arguments = {})
 {
-    const auto reply = co_await answerTo(messageTo(kdeModule, kdeInterface, "wallets"), bus);
-    if (reply.type() != QDBusMessage::ReplyMessage)
-        co_return std::nullopt;
-    co_return reply.arguments().value(0).toStringList();
+    auto question = messageTo(kdeModule, kdeInterface, method, arguments);
+    question.setAutoStartService(false);
+    const auto reply = co_await answerTo(question, bus);
+    co_return reply.type() == QDBusMessage::ReplyMessage ? reply.arguments().value(0) : QVariant();
 }
-
-QDBusMessage messageToKDE(const QString &method, const QVariantList &arguments = {})
-{
-    auto message = QDBusMessage::createMethodCall("org.kde.kwalletd5", kdeModule, kdeInterface, method);
-    message.setArguments(arguments);
-    return message;
-}
-
-/// KDE's login opens the wallet of this name alone.
-constexpr auto kdeWallet = "kdewallet";
 
 QDBusMessage creationOf(const QString &name)
 {
@@ -63,7 +53,8 @@ Task<KeychainStatus> openKeyring(QDBusConnection bus, QString window)
     auto known = co_await answerTo(search, bus);
     if (isMissing(known)) {
         // An automatic login doesn't start KDE's keyring, and only a call by its own name does.
-        co_await answerTo(messageToKDE("isEnabled"), bus);
+        co_await answerTo(QDBusMessage::createMethodCall("org.kde.kwalletd5", kdeModule, kdeInterface, "isEnabled"),
+                          bus);
         known = co_await answerTo(search, bus);
     }
     if (isMissing(known))
@@ -81,12 +72,12 @@ Task<KeychainStatus> openKeyring(QDBusConnection bus, QString window)
             co_return KeychainStatus::AfterLogin;
         request = messageTo(root, serviceInterface, "Unlock", {QVariant::fromValue(QList{keyring})});
     } else {
-        const auto wallets = co_await kdeWallets(bus);
+        const auto wallets = co_await kdeAnswer(bus, "wallets");
         // A wallet that was made in this session is offered from the next login on.
-        if (wallets && !wallets->isEmpty())
+        if (!wallets.toStringList().isEmpty())
             co_return KeychainStatus::AfterLogin;
-        // GNOME's question offers to open the one of this name from then on.
-        request = creationOf(wallets ? kdeWallet : "Login");
+        // KDE's login opens the wallet of this name alone, and GNOME's question offers to open the other from then on.
+        request = creationOf(wallets.isValid() ? "kdewallet" : "Login");
     }
     const auto reply = co_await answerTo(request, bus);
     if (reply.type() != QDBusMessage::ReplyMessage)
@@ -100,10 +91,8 @@ Task<KeychainStatus> openKeyring(QDBusConnection bus, QString window)
 
 Task<bool> opensUnasked(QDBusConnection bus)
 {
-    auto question = messageToKDE("isOpen", {kdeWallet});
-    question.setAutoStartService(false);
-    const auto reply = co_await answerTo(question, bus);
-    co_return reply.type() == QDBusMessage::ReplyMessage &&reply.arguments().value(0).toBool();
+    const auto wallet = co_await kdeAnswer(bus, "networkWallet");
+    co_return wallet.isValid() && (co_await kdeAnswer(bus, "isOpen", {wallet})).toBool();
 }
 
 KeyringQuestion::KeyringQuestion(const QDBusConnection &bus, QString path)

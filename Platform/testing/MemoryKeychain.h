@@ -17,6 +17,8 @@ public:
 
 protected:
     Answer readSecret(const KeychainItem &item) override;
+    /// What the desktop says of that, rightly or not.
+    bool opensUnasked = false;
     KeychainStatus addSecret(const KeychainItem &item, const QByteArray &secret) override;
     KeychainStatus saveSecret(const KeychainItem &item, const QByteArray &secret) override;
     KeychainStatus removeSecret(const KeychainItem &item) override;
@@ -24,4 +26,5 @@ protected:
 
 private:
     std::map<KeychainItem, QByteArray> secrets_;
+    Task<bool> unlocksUnasked() override { co_return opensUnasked; }
 };

@@ -45,6 +45,8 @@ public:
 
     /// The service names this keyring, but has no object for it.
     static constexpr auto unserved = "/unserved";
+    /// The one of `wallets` that another program has opened. KDE's keyring gives programs the first.
+    QString openWallet;
     std::optional<bool> isDeclined;
     QString asked;
 
@@ -60,6 +62,10 @@ public:
             return bus_.send(call.createErrorReply(QDBusError::UnknownMethod, {}));
         if (call.member() == "wallets" && wallets_)
             return reply({*wallets_});
+        if (call.member() == "networkWallet" && wallets_)
+            return reply({wallets_->value(0)});
+        if (call.member() == "isOpen" && wallets_)
+            return reply({argument == openWallet});
         if (call.member() == "Unlock") {
             wanted_ = "open " + qdbus_cast<QList<QDBusObjectPath>>(argument).value(0).path();
             return reply({QVariant::fromValue(QList<QDBusObjectPath>()), path("/question")});
@@ -261,6 +267,22 @@ TEST(KeychainTest, WakesTheOneThatAnAutomaticLoginHasNotStarted)
     EmptyBus bus;
     const SleepingWallet wallet(bus);
     EXPECT_EQ(await(openKeyring(bus.join(), {})), KeychainStatus::Done);
+}
+
+TEST(KeychainTest, AWalletOpensUnaskedOnlyIfItIsTheOneThatProgramsGet)
+{
+    const TestWorld world;
+    EmptyBus bus;
+    const struct {
+        std::optional<QStringList> wallets;
+        bool opensUnasked;
+    } cases[]{{QStringList("kdewallet"), true}, {QStringList{"own", "kdewallet"}, false}, {{}, false}};
+    for (const auto &[wallets, opens] : cases) {
+        SecretService service(bus.join(), "/wallet", wallets);
+        service.openWallet = "kdewallet";
+        EXPECT_EQ(await(opensUnasked(bus.join())), opens);
+    }
+    EXPECT_FALSE(await(opensUnasked(bus.join()))) << "there is none";
 }
 
 TEST(KeychainTest, OpensOrMakesWhatTheNextLoginOpensToo)

@@ -101,10 +101,19 @@ TEST_F(DueWindow, TheDoorsGiveWayToThePersonWhoReturnsWithAnOpenKeyring)
     lockTheKeyring();
     launchAndOpen();
     expectTheDoors();
-    world.desktop.isActive = false;
+    const auto comeBack = [this] {
+        world.desktop.isActive = false;
+        world.desktop.isActive = true;
+        pass(1s);
+    };
+    world.keychain.timesAsked = 0;
+    world.keychain.opensUnasked = true;
+    for (int returns = 0; returns < 3; ++returns)
+        comeBack();
+    EXPECT_EQ(world.keychain.timesAsked, 1) << "it has asked all the same, and the answer was no";
+
     world.keychain.locked = false;
-    world.desktop.isActive = true;
-    pass(1s);
+    comeBack();
     EXPECT_TRUE(isSignedIn() && windows.window(Main) && !windows.window(Auth));
 }
 
