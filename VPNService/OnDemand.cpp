@@ -100,5 +100,8 @@ bool OnDemand::isKeychainOpen()
     // Only an open one can say that it has no such item.
     wasKeychainOpen_ =
         wasKeychainOpen_ || Keychain::shared().read({VPNBus::name(), "nobody"}).status != KeychainStatus::Unavailable;
+    // KDE's login opens it, and still no program can read before one has asked for that.
+    if (!wasKeychainOpen_ && !opening_.isRunning())
+        opening_ = tasks_.start(Keychain::shared().openUnasked());
     return wasKeychainOpen_;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/tasks/TaskOwner.h"
 #include "VPNService/ProfileStore.h"
 #include "VPNService/Tunnel.h"
 
@@ -45,4 +46,6 @@ private:
     Observation network_;
     Observers<> due_;
     Observation whenDue_;
+    Task<> opening_;
+    TaskOwner tasks_;
 };

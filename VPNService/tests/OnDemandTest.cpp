@@ -87,8 +87,10 @@ TEST_F(OnDemandTest, WaitsForANetworkAndAfterALoginForTheKeychain)
     world.keychain.locked = true;
     world.network.path = path;
     EXPECT_EQ(startsWithin(600s), 0);
-    world.keychain.locked = false;
-    EXPECT_EQ(startsWithin(2s), 1);
+    // As on Plasma, whose login has opened it.
+    world.keychain.opensUnasked = true;
+    EXPECT_EQ(startsWithin(4s), 1);
+    EXPECT_EQ(world.keychain.timesAsked, 1);
 
     world.keychain.locked = true;
     vpn.drop(refusal);
