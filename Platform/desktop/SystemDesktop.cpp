@@ -21,18 +21,24 @@ constexpr auto interface = "org.freedesktop.portal.Settings";
 
 SystemDesktop::SystemDesktop()
 {
-    isActive = QGuiApplication::applicationState() == Qt::ApplicationActive;
-    connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
-        const bool active = state == Qt::ApplicationActive;
-        if (active != isActive)
-            isActive = active;
-    });
+    readFocus();
+    connect(qApp, &QGuiApplication::applicationStateChanged, this, &SystemDesktop::readFocus);
+    // The state stays active when our last window is closed.
+    connect(qApp, &QGuiApplication::lastWindowClosed, this, &SystemDesktop::readFocus);
+    connect(qApp, &QGuiApplication::focusWindowChanged, this, &SystemDesktop::readFocus);
     auto bus = QDBusConnection::sessionBus();
     if (!bus.isConnected())
         return;
     qDBusRegisterMetaType<Settings>();
     bus.connect(service, path, interface, "SettingChanged", this, SLOT(readSettings()));
     readSettings();
+}
+
+void SystemDesktop::readFocus()
+{
+    const bool active = QGuiApplication::applicationState() == Qt::ApplicationActive && QGuiApplication::focusWindow();
+    if (active != isActive)
+        isActive = active;
 }
 
 void SystemDesktop::readSettings()

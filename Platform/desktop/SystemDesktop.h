@@ -15,5 +15,6 @@ protected:
     bool openChecked(const QUrl &url) override;
 
 private:
+    void readFocus();
     Q_SLOT void readSettings();
 };

@@ -121,14 +121,20 @@ TEST(Desktop, OpensOnlyPagesAndItsOwnLinks)
     EXPECT_EQ(world.desktop.opened.size(), good.size());
 }
 
-TEST(Desktop, TheFirstFocusCountsAsAReturn)
+TEST(Desktop, EachFirstLookAtAWindowCountsAsAReturn)
 {
     const SystemDesktop desktop;
     EXPECT_FALSE(desktop.isActive);
     QWindow window;
-    window.show();
-    window.requestActivate();
-    waitUntil([&] { return desktop.isActive.get(); });
+    for (int looks = 0; looks < 2; ++looks) {
+        window.show();
+        window.requestActivate();
+        EXPECT_TRUE(waitUntil([&] { return desktop.isActive.get(); }));
+        // Qt tells of the last window's end only to a program that runs, and would end it.
+        QTimer::singleShot(0, [&window] { window.close(); });
+        QCoreApplication::exec();
+        EXPECT_FALSE(desktop.isActive);
+    }
 }
 
 /// The part of the session's portal that tells how things should look.
