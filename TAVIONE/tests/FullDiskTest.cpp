@@ -154,7 +154,7 @@ TEST_F(FullDiskTest, NothingIsSentForASessionThatCantBeKept)
         enterAsAnn();
         ADD_FAILURE() << "there was no room";
     } catch (const KeychainRefused &) {
-        EXPECT_EQ(authObstacleText(std::current_exception()), localized("settings_not_kept_message"));
+        EXPECT_EQ(authObstacleText(std::current_exception()), localized("auth_error_not_saved"));
     }
     EXPECT_EQ(outcome(api::fetchProfile()).id, guest);
     EXPECT_TRUE(BypassSettingsManager::shared().containsDomain("guest.example"));

@@ -53,7 +53,7 @@ static QString textOfKeychain(KeychainStatus status)
 {
     switch (status) {
     case KeychainStatus::Done:
-        return localized("settings_not_kept_message");
+        return localized("auth_error_not_saved");
     case KeychainStatus::Missing:
         return localized("auth_error_no_keychain");
     case KeychainStatus::AfterLogin:
