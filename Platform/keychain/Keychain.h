@@ -51,9 +51,10 @@ public:
     /// Counts also when the keychain is unavailable: the secret is not found from now on, and goes when it opens.
     KeychainStatus remove(const KeychainItem &item);
 
-    // For the application alone: a tunnel or a widget has nobody to ask.
-    /// Call this before a secret is saved. It lets the desktop ask the person for the password of a locked keychain,
-    /// and makes one where there is none. All who wait share one question, which goes when the last of them gives up.
+    // The first two are for the application and the widget alone: a tunnel has nobody to ask.
+    /// Call this before a secret is saved, or a new process has to read one. It lets the desktop ask the person for the
+    /// password of a locked keychain, and makes one where there is none. All who wait share one question, which goes
+    /// when the last of them gives up.
     Task<KeychainStatus> unlock();
     /// Call this before a secret is read. It unlocks only when we have put that secret there.
     Task<> openFor(KeychainItem item);
@@ -87,5 +88,5 @@ private:
         TaskOwner tasks;
     };
     std::weak_ptr<Question> question_;
-};
     bool hasAskedUnexpectedly_ = false;
+};

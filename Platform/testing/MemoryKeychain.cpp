@@ -1,7 +1,5 @@
 #include "Platform/testing/MemoryKeychain.h"
 
-#include "Platform/tasks/Promise.h"
-
 Keychain::Answer MemoryKeychain::readSecret(const KeychainItem &item)
 {
     if (locked && !remembers)
@@ -38,7 +36,7 @@ Task<KeychainStatus> MemoryKeychain::askToUnlock()
 {
     timesAsked += locked;
     if (locked && ignoresQuestions)
-        co_await Promise<>();
+        co_await answer_;
     locked = locked && (refuses || missing);
     if (missing)
         co_return KeychainStatus::Missing;

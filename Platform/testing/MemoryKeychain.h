@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/keychain/Keychain.h"
+#include "Platform/tasks/Promise.h"
 
 /// The keychain of a test, which the test can lock.
 class MemoryKeychain : public Keychain {
@@ -13,18 +14,21 @@ public:
     /// What the person says when asked to unlock it, and how often they were.
     bool refuses = false;
     bool ignoresQuestions = false;
+    /// Ends that.
+    void answer() { answer_.finish(); }
     int timesAsked = 0;
+    /// What the desktop says of that, rightly or not.
+    bool opensUnasked = false;
 
 protected:
     Answer readSecret(const KeychainItem &item) override;
-    /// What the desktop says of that, rightly or not.
-    bool opensUnasked = false;
     KeychainStatus addSecret(const KeychainItem &item, const QByteArray &secret) override;
     KeychainStatus saveSecret(const KeychainItem &item, const QByteArray &secret) override;
     KeychainStatus removeSecret(const KeychainItem &item) override;
     Task<KeychainStatus> askToUnlock() override;
+    Task<bool> unlocksUnasked() override { co_return opensUnasked; }
 
 private:
     std::map<KeychainItem, QByteArray> secrets_;
-    Task<bool> unlocksUnasked() override { co_return opensUnasked; }
+    Promise<> answer_;
 };

@@ -20,6 +20,15 @@ namespace {
 
 const Logger logger("toggle-intent");
 
+/// The keychain may have closed itself, and holds an entry's credentials as well as what takes the service channel's
+/// place.
+Task<> openKeychain()
+{
+    const auto config = appGroupZuriruConfig();
+    if (TrustZuriruConfig::entryNumber(config) || isServiceAccountConfig(config))
+        co_await Keychain::shared().unlock();
+}
+
 /// A person's start is for their own configuration, not for the service channel that was up last.
 void repointServiceConfigBeforeBringUp()
 {
@@ -109,14 +118,15 @@ Task<TunnelSwitch::Outcome> perform(bool on)
         co_return TunnelSwitch::failed;
     }
 
-    repointServiceConfigBeforeBringUp();
     declareWish(on);
     if (on) {
-        // The extension reads an entry's credentials from the keychain, which may have closed itself.
-        if (TrustZuriruConfig::entryNumber(appGroupZuriruConfig()))
-            co_await Keychain::shared().unlock();
-        co_return co_await startTunnel(tunnel) ? TunnelSwitch::accepted : TunnelSwitch::failed;
+        co_await openKeychain();
+        if (DesiredState::get() != true)
+            co_return TunnelSwitch::unchanged;
     }
+    repointServiceConfigBeforeBringUp();
+    if (on)
+        co_return co_await startTunnel(tunnel) ? TunnelSwitch::accepted : TunnelSwitch::failed;
     tunnel->stop();
     logger.info("Widget intent: stopVPNZuriru()");
     // A start shows by the tunnel's own status; a stop also ends what the application has announced.

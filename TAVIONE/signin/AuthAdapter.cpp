@@ -173,8 +173,8 @@ AuthAdapter::AuthAdapter()
             keyring_ = Keyring::refuses;
     }));
     // A press may ask too, and the end of its question counts as a return.
-    observations_.push_back(Keychain::shared().isAsking.observe([this](bool isAsking) {
-        if (isAsking && keyring_ == Keyring::refuses)
+    observations_.push_back(Keychain::shared().isAsking.observe([this](bool) {
+        if (keyring_ == Keyring::refuses)
             keyring_ = Keyring::wasAskedFor;
     }));
     observations_.push_back(observe<AccountIdentitySwitched>([this] { learnDeviceRow(); }));

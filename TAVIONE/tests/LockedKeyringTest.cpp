@@ -100,6 +100,37 @@ TEST_F(LockedKeyring, APressAsksForItsPasswordOnceAndBlamesNobodyWhereThatIsRefu
     expectTunnelAtChoice();
 }
 
+TEST_F(LockedKeyring, APersonWhoTakesMinutesForThePasswordLosesNoneOfTheAttempts)
+{
+    keychain.ignoresQuestions = true;
+    toggle();
+    pass(5min, 5s);
+    EXPECT_EQ(ConnectToggle::shared().displayStatus(), VPNStatus::connecting);
+    nodes[QString(choice) + ".localhost"] = Node::fails;
+    layTroubles();
+    keychain.answer();
+    pass(20s);
+    EXPECT_EQ(shown(), VPNStatus::connected);
+}
+
+TEST_F(LockedKeyring, WhoeverSwitchesOffOverTheQuestionStaysOff)
+{
+    keychain.ignoresQuestions = true;
+    toggle();
+    EXPECT_TRUE(keychain.isAsking);
+    toggle();
+    EXPECT_FALSE(keychain.isAsking);
+
+    world.vpn.calls.clear();
+    start(TunnelSwitch::set(true));
+    pass(10s);
+    start(TunnelSwitch::set(false));
+    pass(1s);
+    keychain.answer();
+    pass(10s);
+    EXPECT_FALSE(world.vpn.calls.contains("start"));
+}
+
 TEST_F(LockedKeyring, ATunnelThatItKeepsDownComesBackWithThePerson)
 {
     keychain.locked = false;

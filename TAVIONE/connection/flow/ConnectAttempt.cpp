@@ -149,6 +149,9 @@ Task<bool> ConnectAttempt::raise()
     throwIfUnwanted();
     co_await manager_.profile().requireProfile();
     throwIfUnwanted();
+    // The person may take minutes, which a committed attempt doesn't have.
+    co_await openKeychain();
+    throwIfUnwanted();
     ConnectionAnalytics::shared().trackConnectAttempt();
     UserGeoRefresher::shared().refresh("pre-connect");
 
@@ -159,8 +162,6 @@ Task<bool> ConnectAttempt::raise()
         co_return false;
 
     commit();
-    co_await openKeychain();
-    throwIfUnwanted();
     co_await clearOldTunnel();
     ConfigChoice choice(manager_, request_, [this] { throwIfUnwanted(); });
     if (!source && !VPNLocationService::shared().configsStaleSinceLocationChange)
