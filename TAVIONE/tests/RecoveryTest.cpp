@@ -279,6 +279,21 @@ TEST_F(RecoveryTest, APressWithoutANetworkIsToldOnceAndMadeGoodWhenItReturns)
     EXPECT_EQ(world.vpn.starts.size(), 1);
 }
 
+TEST_F(RecoveryTest, AStartOfTheWidgetThatFailsMeanwhileChangesNothingOfThat)
+{
+    connectOnce();
+    setNetwork(false);
+    hangStarts([] { return NetworkWait::hasNoPath(); });
+    switchInWidget(true);
+    pass(0.25s);
+    press();
+    pass(11s);
+    world.vpn.finishStart(VPNError(VPNError::connectionFailed, "Timed out"));
+    pass(1s);
+    setNetwork(true);
+    EXPECT_TRUE(passUntilShown(VPNStatus::connected));
+}
+
 TEST_F(RecoveryTest, EachNetworkOnTheWayMayTakeItsTime)
 {
     connectOnce();

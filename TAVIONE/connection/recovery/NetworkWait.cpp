@@ -167,11 +167,12 @@ void NetworkWait::retryAfterNoNetwork(const QString &stage, const ConnectRequest
 Task<> NetworkWait::retryWhenBack()
 {
     while (co_await sleep(5s)) {
-        if (manager_.status->isActive() || manager_.isSwitchedOff()) {
+        if (manager_.status.get() == VPNStatus::connected || manager_.isSwitchedOff()) {
             cancelNetworkRetry();
             co_return;
         }
-        if (manager_.entries().entryWalk() || manager_.flow().isConnectInFlight())
+        // A start of the widget's may be failing for the same reason.
+        if (manager_.status->isActive() || manager_.entries().entryWalk() || manager_.flow().isConnectInFlight())
             continue;
         if (deviceOffline())
             co_await askForProof();
