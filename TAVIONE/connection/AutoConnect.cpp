@@ -44,6 +44,7 @@ Task<> fireAtLaunch()
     const auto &vpn = VPNManager::shared();
     const Promise<> serviceStarted;
     const auto start = VPNClient::shared().observeServiceStart([serviceStarted] { serviceStarted.finish(); });
+    // A service that has answered is not late: there is a profile then, or the person refuses one.
     if (co_await fire() || vpn.profile().current() || vpn.permissionDenied)
         co_return;
     const int generation = vpn.flow().connectGeneration();

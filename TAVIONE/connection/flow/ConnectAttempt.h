@@ -7,8 +7,8 @@ class EngineWatch;
 class VPNManager;
 struct ChosenConfig;
 
-/// One connect that has passed its gates: waits for profile and network, clears the old tunnel away, chooses a
-/// configuration and starts the engine on it. Once it is overtaken, cancelled or switched off, it changes nothing.
+/// One connect that has passed its gates: waits for profile, keychain and network, clears the old tunnel away, chooses
+/// a configuration and starts the engine on it. Once it is overtaken, cancelled or switched off, it changes nothing.
 class ConnectAttempt {
 public:
     ConnectAttempt(VPNManager &manager, EngineWatch &engine, ConnectRequest request, int generation);
