@@ -140,7 +140,7 @@ TEST_F(SessionTest, APostTakesNoConnectionThatTheServerMayHaveClosedMeanwhile)
     EXPECT_EQ(await(session.send({.method = "POST", .url = server.url("/")})).status, 200);
 }
 
-TEST_F(SessionTest, ARequestSurvivesTheReloadOfAnHTTP2ServerOnce)
+TEST_F(SessionTest, ARequestSurvivesTheReloadOfAnHTTP2Server)
 {
     TestServer modern(authority.issue({"localhost"}), {.http2 = true});
     const auto farewell = QByteArray::fromHex("0000080700000000000000000000000000");
@@ -153,12 +153,12 @@ TEST_F(SessionTest, ARequestSurvivesTheReloadOfAnHTTP2ServerOnce)
             return session.send({.method = method, .url = modern.url("/"), .body = "echo"});
         };
         EXPECT_EQ(await(send("PUT")).body, "echo");
-        reloads = 2;
-        EXPECT_EQ(errorOf(send("PUT")).code, URLError::NetworkConnectionLost);
-        reloads = 1;
-        modern.requests.clear();
-        EXPECT_EQ(errorOf(send("POST")).code, URLError::NetworkConnectionLost);
-        EXPECT_EQ(modern.requests.size(), 1);
+        for (const auto *method : {"PUT", "POST"}) {
+            reloads = 1000;
+            modern.requests.clear();
+            EXPECT_EQ(errorOf(send(method)).code, URLError::NetworkConnectionLost) << method;
+        }
+        EXPECT_EQ(modern.requests.size(), 1) << "a POST is never sent again";
     }
 }
 
