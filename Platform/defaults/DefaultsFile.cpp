@@ -106,12 +106,14 @@ int DefaultsFile::open(std::chrono::milliseconds patience)
     if (const int result = sqlite3_open_v2(qUtf8Printable(path_), &database_, flags, nullptr); result != SQLITE_OK)
         return result;
     QFile::setPermissions(path_, QFile::ReadOwner | QFile::WriteOwner);
+    // With a write-ahead log readers never wait for writers, and a commit doesn't wait for the disk. But its users must
+    // share memory. Whoever is alone with a file needs none to give up its log; otherwise a later start does it.
+    if (isOnNetwork)
+        execute(database_, "PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = TRUNCATE");
     sqlite3_busy_timeout(database_, int(patience.count()));
     const auto setUp = [this] {
-        // With a write-ahead log readers never wait for writers, and a commit doesn't wait for the disk. But its users
-        // must share memory. While another program has the file open, a log can't be given up: a later start does it.
         if (isOnNetwork)
-            execute(database_, "PRAGMA journal_mode = TRUNCATE");
+            execute(database_, "PRAGMA locking_mode = NORMAL; PRAGMA journal_mode = TRUNCATE");
         else if (const int result = execute(database_, "PRAGMA journal_mode = WAL"); result != SQLITE_OK)
             return result;
         const int result =
