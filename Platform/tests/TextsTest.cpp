@@ -123,6 +123,8 @@ TEST_F(TextsTest, WordNumbersDatesAndNamesInTheirLanguage)
     qputenv("TZ", "UTC");
     for (const auto *language : {"en_US", "en_US.UTF-8", "C"})
         EXPECT_EQ(dateTextFromTemplate(moment, "dMMM", language), "Mar 5");
+    EXPECT_EQ(numberText(1530, "ar"), "١٬٥٣٠");
+    EXPECT_EQ(dateText(moment, "d", "ar"), "٥");
     EXPECT_EQ(regionName("de", "zh-Hans"), "德国");
     EXPECT_EQ(regionName("XQ"), QString());
     EXPECT_EQ(listText({"a", "b", "c"}), "a, b, and c");

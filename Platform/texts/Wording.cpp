@@ -15,8 +15,13 @@ icu::Locale localeOf(const QString &language)
 {
     UErrorCode status = U_ZERO_ERROR;
     QString tag = (language.isEmpty() ? Texts::shared().language.get() : language).section('.', 0, 0);
-    const auto locale = icu::Locale::forLanguageTag(tag.replace('_', '-').toStdString(), status);
-    return U_SUCCESS(status) && *locale.getLanguage() ? locale : icu::Locale::getEnglish();
+    auto locale = icu::Locale::forLanguageTag(tag.replace('_', '-').toStdString(), status);
+    if (U_FAILURE(status) || !*locale.getLanguage())
+        return icu::Locale::getEnglish();
+    // As our table has them. ICU 76 takes Western ones unless a country is named.
+    if (locale.getLanguage() == std::string_view("ar"))
+        locale.setUnicodeKeywordValue("nu", "arab", status);
+    return locale;
 }
 
 QString fromIcu(const icu::UnicodeString &text)
