@@ -1,5 +1,6 @@
 // The application: an icon in the tray, and the windows that it opens.
 
+#include "Platform/desktop/AnnouncedStart.h"
 #include "Platform/desktop/Application.h"
 #include "Platform/desktop/SingleInstance.h"
 #include "Platform/desktop/Tray.h"
@@ -43,6 +44,7 @@ int main(int argc, char **argv)
     if (!qEnvironmentVariableIsSet("QT_QUICK_BACKEND"))
         QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
 
+    const auto end = qScopeGuard(AnnouncedStart::endLast);
     const auto links = QCoreApplication::arguments().mid(1);
     const SingleInstance instance(facts["name"].toString());
     if (!instance.isFirst() && links.isEmpty() && instance.isInOtherSession())

@@ -90,3 +90,11 @@ void AnnouncedStart::endOurs()
     sn_launchee_context_complete(start.get());
     qunsetenv(tokenVariable);
 }
+
+void AnnouncedStart::endLast()
+{
+    if (!isGnome() || !qEnvironmentVariableIsSet(tokenVariable))
+        return;
+    QThread::msleep(announcement.count());
+    endOurs();
+}

@@ -21,8 +21,9 @@ MenuBarIcon::MenuBarIcon()
         if (now - std::exchange(clickedAt_, now) > pause)
             FirstRunCoordinator::shared().togglePanel(icon_.geometry());
     });
-    // We hear of a click before the desktop has announced its start to the X server.
-    const auto endStart = [this] { startEnd_ = Clock::shared().after(0.5s, AnnouncedStart::endOurs); };
+    const auto endStart = [this] {
+        startEnd_ = Clock::shared().after(AnnouncedStart::announcement, AnnouncedStart::endOurs);
+    };
     QObject::connect(&icon_, &QSystemTrayIcon::activated, &icon_, endStart);
     QObject::connect(&menu_, &QMenu::triggered, &icon_, endStart);
     language_ = Texts::shared().language.observe([this](const QString &) { fillMenu(); });
