@@ -1,6 +1,7 @@
 #include "Platform/desktop/Application.h"
 
 #include "Platform/desktop/Fingers.h"
+#include "Platform/desktop/TilingDesktop.h"
 
 #include <QCursor>
 #include <QElapsedTimer>
@@ -120,7 +121,7 @@ std::unique_ptr<QApplication> applicationPreferringX11(int &argc, char **argv)
     constexpr auto variable = "QT_QPA_PLATFORM";
     const auto given = qgetenv(variable);
     if (qEnvironmentVariableIsSet("DISPLAY") && (given.isEmpty() || given.startsWith("wayland")))
-        qputenv(variable, "xcb;wayland");
+        qputenv(variable, TilingDesktop::isSway() ? "wayland;xcb" : "xcb;wayland");
     auto application = std::make_unique<Application>(argc, argv);
     // The programs that this one starts get the variable as it was.
     given.isEmpty() ? qunsetenv(variable) : qputenv(variable, given);

@@ -3,6 +3,7 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/desktop/Application.h"
 #include "Platform/desktop/ScreenScale.h"
+#include "Platform/desktop/TilingDesktop.h"
 #include "Platform/desktop/X11.h"
 
 #include <QCloseEvent>
@@ -19,10 +20,12 @@ DesktopWindow::DesktopWindow(QQmlEngine &engine, const WindowForm &form) : QQuic
     setFlags(flags);
     setResizeMode(form.size.isEmpty() ? SizeViewToRootObject : SizeRootObjectToView);
     connect(this, &QQuickWindow::colorChanged, this, &DesktopWindow::colorFrame);
-    whenScaleChanges(*this, [this] {
-        if (handle())
-            takeSize();
-    });
+    if (!TilingDesktop::isSway()) {
+        whenScaleChanges(*this, [this] {
+            if (handle())
+                takeSize();
+        });
+    }
 }
 
 DesktopWindow::~DesktopWindow()
@@ -40,6 +43,9 @@ void DesktopWindow::present()
         if (form_.onAllWorkspaces)
             X11::putOnAllWorkspaces(*this);
     }
+    // Only a new one comes to where the person is.
+    if (wasOpen && !isActive() && TilingDesktop::isSway())
+        hide();
     if (windowStates() & Qt::WindowMinimized)
         setWindowStates(windowStates() & ~Qt::WindowMinimized);
     show();
@@ -108,7 +114,7 @@ void DesktopWindow::noteSize()
 {
     if (windowStates() != Qt::WindowNoState || size() == givenSize_)
         return;
-    if (isScaled_)
+    if (isScaled_ && !TilingDesktop::isSway())
         takeSize();
     else
         size_ = givenSize_ = size();

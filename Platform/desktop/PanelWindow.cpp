@@ -1,7 +1,9 @@
 #include "Platform/desktop/PanelWindow.h"
 
 #include "Platform/desktop/ScreenScale.h"
+#include "Platform/desktop/TilingDesktop.h"
 #include "Platform/desktop/X11.h"
+#include "Platform/texts/Direction.h"
 
 #include <QCursor>
 #include <QGuiApplication>
@@ -36,17 +38,32 @@ static QPoint pointer()
                                                         : QCursor::pos();
 }
 
+/// More than the height of any bar with a tray.
+constexpr int bar = 64;
+
 /// A tray stands at the edge of a screen. When the pointer doesn't, the tray's place is unknown.
 static QPoint anchorOf(const QRect &icon, const QScreen &screen)
 {
     if (icon.isValid())
         return icon.center();
-    constexpr int bar = 64;
     const QRect all = screen.geometry();
     const QRect free = X11::freeArea(screen);
     if (!all.adjusted(bar, bar, -bar, -bar).contains(pointer()))
         return pointer();
-    return free.bottom() < all.bottom() ? free.bottomRight() : free.topRight();
+    // A desktop that reads from right to left has its bar mirrored.
+    const bool isMirrored = directionOf(QLocale::system().uiLanguages().value(0)) == Qt::RightToLeft;
+    return {isMirrored ? free.left() : free.right(), free.bottom() < all.bottom() ? free.bottom() : free.top()};
+}
+
+/// The part of the screen that the panel may cover. Some desktops count the bar with the icon as free.
+static QRect roomBeside(const QRect &icon, const QScreen &screen)
+{
+    QRect free = X11::freeArea(screen);
+    if (free.contains(icon) && free.bottom() - icon.top() < bar)
+        free.setBottom(icon.top());
+    else if (free.contains(icon) && icon.bottom() - free.top() < bar)
+        free.setTop(icon.bottom());
+    return free;
 }
 
 QRect PanelWindow::place(QSize size, QPoint anchor, const QRect &free)
@@ -75,7 +92,8 @@ void PanelWindow::toggle(const QRect &icon)
     hadFocus_ = false;
     setInset(isComposited() ? 12 : 0);
     X11::keepOffLists(*this);
-    setGeometry(place(size(), anchorOf(icon, screen), X11::freeArea(screen) + (QMargins() + inset_ / 2)));
+    place_ = place(size(), anchorOf(icon, screen), roomBeside(icon, screen) + (QMargins() + inset_ / 2));
+    setGeometry(*place_);
     show();
     raise();
     X11::bringForward(*this);
@@ -98,7 +116,11 @@ void PanelWindow::setInset(int inset)
 
 void PanelWindow::takeSize()
 {
-    resize(size_ + 2 * QSize(inset_, inset_));
+    const QSize size = size_ + 2 * QSize(inset_, inset_);
+    // Tiling desktops fill their free space with any window that could have another size.
+    setMinimumSize(size);
+    setMaximumSize(size);
+    resize(size);
 }
 
 void PanelWindow::keyPressEvent(QKeyEvent *event)
@@ -108,9 +130,18 @@ void PanelWindow::keyPressEvent(QKeyEvent *event)
         hide();
 }
 
+void PanelWindow::exposeEvent(QExposeEvent *event)
+{
+    // Where windows have a title, i3 moves this one by its height.
+    if (isExposed() && place_)
+        setGeometry(*std::exchange(place_, {}));
+    QQuickView::exposeEvent(event);
+}
+
 void PanelWindow::hideEvent(QHideEvent *event)
 {
     QQuickView::hideEvent(event);
+    leaving_.stop();
     // When the panel opens again, Return must not press the button that was pressed last.
     auto *focused = contentItem();
     while (focused->scopedFocusItem())
@@ -125,6 +156,7 @@ void PanelWindow::focusMoved(const QWindow *window)
     while (owner && owner != this)
         owner = owner->transientParent();
     const auto sheet = std::exchange(sheet_, {});
+    leaving_.stop();
     if (owner) {
         hadFocus_ = true;
         if (window != this)
@@ -134,7 +166,14 @@ void PanelWindow::focusMoved(const QWindow *window)
         hadFocus_ = false;
         requestActivate();
     } else if (isVisible() && hadFocus_) {
-        closedAt_ = Clock::shared().uptime();
-        hide();
+        const auto leave = [this] {
+            closedAt_ = Clock::shared().uptime();
+            hide();
+        };
+        // On its way from the icon to the panel, the pointer may cross other windows.
+        if (TilingDesktop::isSwayOrI3())
+            leaving_ = Clock::shared().after(1s, leave);
+        else
+            leave();
     }
 }

@@ -26,6 +26,7 @@ Q_SIGNALS:
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
+    void exposeEvent(QExposeEvent *event) override;
     void hideEvent(QHideEvent *event) override;
 
 private:
@@ -35,8 +36,11 @@ private:
 
     const QSize size_;
     int inset_ = 0;
+    /// Until it stands there.
+    std::optional<QRect> place_;
     bool hadFocus_ = false;
     /// The sheet that had the keyboard last, unless the panel itself had it.
     std::optional<QPointer<const QWindow>> sheet_;
     Seconds closedAt_{};
+    Timer leaving_;
 };

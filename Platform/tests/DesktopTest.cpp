@@ -395,15 +395,32 @@ TEST(PanelWindow, TakesTheCornerWhereThePointerIsUnknown)
     QQmlEngine engine;
     const QRect free = QGuiApplication::primaryScreen()->availableGeometry();
     QCursor::setPos(free.left() + 20, free.bottom() - 20);
-    for (const bool isWayland : {false, true}) {
-        if (isWayland)
-            qputenv("WAYLAND_DISPLAY", "wayland-0");
+    const auto opensAt = [&](QPoint anchor) {
         PanelWindow panel(engine, {200, 300});
         panel.toggle({});
-        const QPoint anchor = isWayland ? free.topRight() : QCursor::pos();
         EXPECT_EQ(panel.geometry(), PanelWindow::place({200, 300}, anchor, free));
-    }
+    };
+    opensAt(QCursor::pos());
+    qputenv("WAYLAND_DISPLAY", "wayland-0");
+    opensAt(free.topRight());
+    const auto restore = qScopeGuard([old = qgetenv("LANGUAGE")] { qputenv("LANGUAGE", old); });
+    qputenv("LANGUAGE", "fa:en");
+    opensAt(free.topLeft());
     qunsetenv("WAYLAND_DISPLAY");
+}
+
+TEST(PanelWindow, LeavesTheIconFreeWhereTheBarCountsAsFree)
+{
+    TestWorld world;
+    QQmlEngine engine;
+    PanelWindow panel(engine, {200, 300});
+    const QRect free = QGuiApplication::primaryScreen()->availableGeometry();
+    for (const int top : {free.top() + 2, free.bottom() - 18}) {
+        const QRect icon(free.right() - 18, top, 16, 16);
+        panel.toggle(icon);
+        EXPECT_TRUE(free.contains(panel.geometry()) && !panel.geometry().intersects(icon)) << top;
+        panel.toggle(icon);
+    }
 }
 
 TEST(PanelWindow, ClosesWithTheFocusAndStaysClosedForThatClick)
@@ -434,6 +451,33 @@ TEST(PanelWindow, ClosesWithTheFocusAndStaysClosedForThatClick)
     panel.toggle({});
     EXPECT_TRUE(panel.isVisible());
     EXPECT_FALSE(button.hasFocus()) << "Return would press what was pressed last";
+}
+
+TEST(PanelWindow, OutlivesAWayOverOtherWindowsWhereTheFocusFollowsTheMouse)
+{
+    TestWorld world;
+    QTemporaryFile socket;
+    ASSERT_TRUE(socket.open());
+    qputenv("I3SOCK", QFile::encodeName(socket.fileName()));
+    const auto restore = qScopeGuard([] { qunsetenv("I3SOCK"); });
+    QQmlEngine engine;
+    PanelWindow panel(engine, {320, 480});
+    panel.toggle({});
+    QWindow other;
+    other.show();
+    const auto cross = [](QWindow &window) {
+        window.requestActivate();
+        EXPECT_TRUE(waitUntil([&] { return window.isActive(); }));
+    };
+    cross(panel);
+    cross(other);
+    world.advance(0.9s);
+    cross(panel);
+    world.advance(2s);
+    EXPECT_TRUE(panel.isVisible());
+    cross(other);
+    world.advance(1s);
+    EXPECT_FALSE(panel.isVisible());
 }
 
 #include "DesktopTest.moc"
