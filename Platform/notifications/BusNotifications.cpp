@@ -70,7 +70,7 @@ BusNotifications::BusNotifications(const QDBusConnection &bus) : bus_(bus), owne
 
 BusNotifications::~BusNotifications()
 {
-    if (const auto calming = takeCalming())
+    if (const auto calming = beginCalming())
         bus_.call(*calming, QDBus::Block, 1000);
 }
 
@@ -148,6 +148,9 @@ Task<> BusNotifications::withdrawNow(QString id)
 
 Task<> BusNotifications::showNow(Notification notification)
 {
+    // As a change of an ordinary one, it wouldn't be urgent at once.
+    if (notification.isUrgent)
+        co_await withdrawNow(notification.id);
     if ((co_await capabilities()).contains("body-markup"))
         notification.body = notification.body.toHtmlEscaped();
 
@@ -165,7 +168,7 @@ Task<> BusNotifications::showNow(Notification notification)
 
 /// An urgent one stands until it is clicked, and some desktops hold all others back meanwhile. So it becomes an
 /// ordinary one if it is still there.
-std::optional<QDBusMessage> BusNotifications::takeCalming()
+std::optional<QDBusMessage> BusNotifications::beginCalming()
 {
     const auto notification = std::exchange(urgent_, {});
     if (!notification || !numbers_.contains(notification->id))
@@ -174,12 +177,14 @@ std::optional<QDBusMessage> BusNotifications::takeCalming()
     // A new service wouldn't know the number.
     message.setAutoStartService(false);
     message.setArguments(contentOf(*notification, numbers_[notification->id], {{"suppress-sound", true}}));
+    // GNOME 48 shows each change as urgent as the last was. So this goes out twice.
+    bus_.send(message);
     return message;
 }
 
 Task<> BusNotifications::calmNow()
 {
-    if (const auto calming = takeCalming())
+    if (const auto calming = beginCalming())
         co_await answerTo(*calming, bus_, answerLimit);
 }
 

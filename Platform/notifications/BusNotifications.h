@@ -30,7 +30,7 @@ private:
     Task<> showNow(Notification notification);
     Task<> withdrawNow(QString id);
     Task<> calmNow();
-    std::optional<QDBusMessage> takeCalming();
+    std::optional<QDBusMessage> beginCalming();
     Task<QStringList> capabilities();
     Task<QDBusMessage> call(Seconds limit, QString method, QVariantList arguments = {});
 

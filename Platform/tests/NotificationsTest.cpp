@@ -55,8 +55,10 @@ public:
         if (replaces && !onScreen.contains(replaces))
             return bus.send(call.createReply(number));
         const bool isUrgent = qdbus_cast<QVariantMap>(call.arguments()[6])["urgency"] == 2;
-        onScreen[number] =
-            call.arguments()[3].toString() + ": " + call.arguments()[4].toString() + (isUrgent ? "!" : "");
+        // GNOME 48 draws a change before it knows its urgency.
+        const bool wasUrgent = std::exchange(urgent_[number], isUrgent);
+        onScreen[number] = call.arguments()[3].toString() + ": " + call.arguments()[4].toString()
+            + ((replaces ? wasUrgent : isUrgent) ? "!" : "");
         return bus.send(call.createReply(number));
     }
 
@@ -72,6 +74,7 @@ private:
     QDBusConnection bus_;
     QStringList capabilities_;
     QString product_;
+    QHash<uint, bool> urgent_;
 };
 
 } // namespace
