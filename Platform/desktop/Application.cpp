@@ -39,7 +39,9 @@ public:
                 return notifyAsRepeat(receiver, static_cast<QKeyEvent &>(*event));
             break;
         case QEvent::KeyRelease:
-            lastRelease_ = momentOf(static_cast<QKeyEvent &>(*event));
+            // What a screen reader gives back has no time, and may come in between.
+            if (const auto &key = static_cast<QKeyEvent &>(*event); key.timestamp())
+                lastRelease_ = momentOf(key);
             break;
         case QEvent::InputMethod:
             if (isEcho(static_cast<QInputMethodEvent &>(*event)))
@@ -74,8 +76,7 @@ private:
     bool hasJustOpened() const { return !sinceOpening_.hasExpired(styleHints()->mouseDoubleClickInterval()); }
 
     /// On X11 a key that is held down goes up and down again and again. Qt takes such a press for the person's own when
-    /// it hasn't read it yet as the key goes up. Both have one time, which no hand could do. Keys that come by way of a
-    /// screen reader have none.
+    /// it hasn't read it yet as the key goes up. Both have one time, which no hand could do.
     bool isUnseenRepeat(const QKeyEvent &press) const
     {
         return !press.isAutoRepeat() && press.timestamp() && momentOf(press) == lastRelease_;
