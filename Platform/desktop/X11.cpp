@@ -89,7 +89,7 @@ QRect X11::freeArea(const QScreen &screen)
     const QSize all(number("_NET_DESKTOP_GEOMETRY", 0), number("_NET_DESKTOP_GEOMETRY", 1));
     const QRect area(number("_NET_WORKAREA", 0), number("_NET_WORKAREA", 1), number("_NET_WORKAREA", 2),
                      number("_NET_WORKAREA", 3));
-    // Where it reaches no edge, the two are not of the same scale, and the area has the right one.
+    // Plasma 5 has only the desktop's size wrong. The area then ends at no edge of it.
     if (all.isEmpty() || (area.right() + 1 != all.width() && area.bottom() + 1 != all.height()))
         return screen.availableGeometry();
     const double scale = double(screen.geometry().width()) / all.width();
