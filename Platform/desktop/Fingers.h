@@ -12,7 +12,7 @@ public:
 
 private:
     struct Tap {
-        quint64 time;
+        quint64 end;
         QPointF place;
     };
     /// The last one, unless it was the second of two.

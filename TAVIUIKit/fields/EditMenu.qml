@@ -55,6 +55,8 @@ MouseArea {
         T.Menu {
             id: menu
 
+            // Or below a field at the window's edge, it would be cut.
+            margins: 4
             padding: 5
             implicitWidth: 180
             implicitHeight: implicitContentHeight + topPadding + bottomPadding

@@ -164,11 +164,11 @@ void Hands::drag(const QString &name, QPoint way)
     settle();
 }
 
-void Hands::rest(const QString &name)
+void Hands::rest(const QString &name, std::optional<int> duration)
 {
     const QPoint place = middleOf(*item(name));
     QTest::touchEvent(&window(), touchscreen()).press(0, place);
-    QTest::qWait(QGuiApplication::styleHints()->mousePressAndHoldInterval() + 100);
+    QTest::qWait(duration.value_or(QGuiApplication::styleHints()->mousePressAndHoldInterval() + 100));
     QTest::touchEvent(&window(), touchscreen()).release(0, place);
     settle();
 }

@@ -31,8 +31,8 @@ public:
     /// The same by a finger, at once where the item is. A drag begins there.
     void tap(const QString &name) { drag(name, {}); }
     void drag(const QString &name, QPoint way);
-    /// Leaves the finger where it is until that means something.
-    void rest(const QString &name);
+    /// Leaves the finger where it is for so many milliseconds, or until that means something.
+    void rest(const QString &name, std::optional<int> duration = {});
     void press(Qt::Key key, Qt::KeyboardModifiers modifiers = Qt::NoModifier);
     /// Presses the key until it has been repeated a few times.
     void hold(Qt::Key key);

@@ -350,8 +350,10 @@ TEST(Controls, TheSecondTapOfAFingerPressesNothingThatTheFirstHasBroughtUp)
         })");
     scene.tap("Delete");
     EXPECT_EQ(scene.value("asks"), false) << "it was meant for what this window has just covered";
-    QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval());
-    scene.tap("Delete");
+    const int interval = QGuiApplication::styleHints()->mouseDoubleClickInterval();
+    QTest::qWait(interval);
+    // Slow fingers tap twice as well.
+    scene.rest("Delete", interval);
     EXPECT_EQ(scene.value("asks"), true);
     scene.tap("Yes");
     EXPECT_EQ(scene.value("deletions"), 0);
@@ -371,19 +373,21 @@ TEST(Controls, AFingerThatRestsOpensTheMenuOfAField)
     Scene scene(R"(
         Item {
             InputField { objectName: "field"; value: "one two" }
-            TextBox { objectName: "box"; y: 100; value: "one two" }
+            TextBox { objectName: "box"; anchors.bottom: parent.bottom; minimumLines: 1; value: "one two" }
         })");
+    // What comes sooner was meant for what the window covers.
+    QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval());
     for (const auto *name : {"field", "box"}) {
-        scene.tap(name);
-        scene.tap(name);
-        QTest::qWait(1000);
-        EXPECT_FALSE(scene.sees("Select all")) << "a double tap is no rest";
         scene.rest(name);
         scene.click("Select all");
         EXPECT_EQ(scene.view().activeFocusItem()->property("selectedText"), "one two") << name;
         scene.rest(name);
         scene.click("Cut");
         EXPECT_EQ(scene.view().activeFocusItem()->property("text"), "") << name;
+        scene.tap(name);
+        scene.tap(name);
+        QTest::qWait(1000);
+        EXPECT_FALSE(scene.sees("Paste")) << "a double tap is no rest";
     }
 }
 
