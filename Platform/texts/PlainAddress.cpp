@@ -2,7 +2,8 @@
 
 QString plainAddress(QString text)
 {
-    static const QRegularExpression unseen(R"([\x{200b}\x{200e}\x{200f}\x{202a}-\x{202e}\x{2060}-\x{2069}\x{feff}])");
+    static const QRegularExpression unseen(
+        R"([\x{ad}\x{61c}\x{200b}\x{200e}\x{200f}\x{202a}-\x{202e}\x{2060}-\x{2069}\x{feff}])");
     static const QRegularExpression dots(R"([\x{3002}\x{ff61}])");
     text.remove(unseen).replace(dots, ".");
     for (auto &sign : text) {

@@ -62,7 +62,7 @@ TEST_F(BypassTest, SettingsBecomeNamesAndWildcards)
         {{.zones = {"ru", "rf"}}, {}, {"*.ru", "*.рф", "*.xn--p1ai"}},
         {{.zones = {"рф", ".KZ", "x-1"}}, {}, {"*.рф", "*.xn--p1ai", "*.kz"}},
         {{.zones = {"rf", "kz", "ru"}}, catalogue, {"*.ru", "*.SU", "*.рф", "*.xn--p1ai"}},
-        {{.sites = {"bank"}, .domains = {"bank.example", " Own.\u200eexample"}, .domainsOff = {"off.example"}},
+        {{.sites = {"bank"}, .domains = {"bank.example", " Own.\u200e\u061cexample"}, .domainsOff = {"off.example"}},
          catalogue,
          {"bank.example", "*.bank.example", "Own.example"}},
         {{.enabled = false, .zones = {"ru"}, .domains = {"own.example"}}, catalogue, {}}};
