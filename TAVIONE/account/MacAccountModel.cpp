@@ -48,9 +48,9 @@ QString emailErrorText(const std::exception_ptr &thrown)
     return UserFacingError::message(thrown);
 }
 
-/// Whose deletion got no answer, until the service shows that the account is still there.
+/// The session whose deletion got no answer, until the service shows that the account is still there.
 struct UnansweredDeletion {
-    std::optional<qint64> user;
+    std::optional<AccountEpoch> session;
 };
 
 /// Takes the account off the service and this installation. A failure is told in a message of the whole application,
@@ -65,7 +65,7 @@ Task<> deleteAndRetire(std::optional<qint64> user)
     try {
         // Where it was joined with another one elsewhere, the token stands for the account that remains.
         const auto owner = co_await api::fetchOwner();
-        World::shared<UnansweredDeletion>().user.reset();
+        World::shared<UnansweredDeletion>().session.reset();
         if (owner == user.value_or(owner)) {
             isSent = true;
             co_await api::deleteAccount();
@@ -79,11 +79,10 @@ Task<> deleteAndRetire(std::optional<qint64> user)
         obstacle = UserFacingError::message();
         // The service may have done it all the same, and would refuse the session from then on.
         const auto failure = errorAs<APIError>(error);
-        const bool isUnanswered = isSent && failure && failure->kind == APIError::NetworkError;
-        auto &unanswered = World::shared<UnansweredDeletion>().user;
-        if (isUnanswered)
-            unanswered = user;
-        if (isUnanswered || (user && unanswered == user)) {
+        auto &unanswered = World::shared<UnansweredDeletion>().session;
+        if (isSent && failure && failure->kind == APIError::NetworkError)
+            unanswered = asked;
+        if (unanswered == asked) {
             title = localized("delete_account_unanswered");
             obstacle = localized("delete_account_unanswered_message");
         }
