@@ -16,10 +16,11 @@ FormRow {
     signal saved()
     signal cancelled()
 
-    /// Or the field keeps the keyboard, unseen. Where the row goes with it, the next item gets the keyboard.
+    /// Or the field keeps the keyboard, unseen. Where the row goes with it, the item before gets the keyboard: another
+    /// Return may still come, and a form ends with what can't be undone.
     function leaveField() {
         if (!editing && Keyboard.isWithin(Window.activeFocusItem, row))
-            visible ? pencil.forceActiveFocus() : nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
+            visible ? pencil.forceActiveFocus() : nextItemInFocusChain(false).forceActiveFocus(Qt.BacktabFocusReason)
     }
 
     valueVisible: valueText && !editing

@@ -211,16 +211,17 @@ TEST(Forms, TheKeyboardLeavesARowThatGoesOnceItIsSaved)
     Scene scene(R"(
         Column {
             property bool isNew: true
+            ActionRow { text: "Name" }
             EditableRow {
                 text: "E-mail"
                 visible: isNew
                 onEditAsked: editing = true
                 onSaved: isNew = editing = false
             }
-            ActionRow { text: "Next" }
+            ActionRow { text: "Sign out" }
         })");
     scene.click("Edit");
     scene.press(Qt::Key_Return);
-    EXPECT_EQ(scene.focus(), "Next");
-    EXPECT_EQ(scene.item("Next")->property("visualFocus"), true);
+    EXPECT_EQ(scene.focus(), "Name") << "another Return may come";
+    EXPECT_EQ(scene.item("Name")->property("visualFocus"), true);
 }
