@@ -91,8 +91,9 @@ bool Files::remove(const QString &path)
 
 bool Files::isOnNetwork(const QString &folder)
 {
+    // For a home that is mounted when somebody needs it, Qt 6.4 tells the type of what waits for that.
     static const QRegularExpression types(
-        R"(\A(nfs4?|cifs|smb3|afs|ceph|9p|lustre|gpfs|beegfs|virtiofs|fuse(\..+)?)\z)");
+        R"(\A(nfs4?|cifs|smb3|afs|ceph|9p|lustre|gpfs|beegfs|virtiofs|autofs|fuse(\..+)?)\z)");
     return types.match(QString::fromUtf8(QStorageInfo(folder).fileSystemType())).hasMatch();
 }
 
