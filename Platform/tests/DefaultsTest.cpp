@@ -341,3 +341,12 @@ TEST(DefaultsTest, AFileThatIsOpenWithALogStaysUsableOnANetwork)
     EXPECT_EQ(before.get<int>("new"), 2);
     EXPECT_EQ(refusals, 0);
 }
+
+TEST(DefaultsTest, TheComputerThatSharesAHomeGivesItsFileNoLogAgain)
+{
+    const QTemporaryDir folder;
+    const auto file = folder.filePath("defaults");
+    Defaults(file, [] {}, onNetwork).set("a", 1);
+    const Defaults atHome(file);
+    EXPECT_FALSE(QFile::exists(file + "-wal"));
+}
