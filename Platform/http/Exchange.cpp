@@ -314,6 +314,8 @@ void Exchange::end(CURLcode result)
     const bool isCutOff = head_.isEmpty() && (result == CURLE_HTTP2 || result == CURLE_PARTIAL_FILE);
     if (isCutOff && isIdempotent(request_.method) && !std::exchange(isRepeated_, true)) {
         sent_ = 0;
+        // The other kept connections may have met the same end.
+        curl_easy_setopt(transfer_, CURLOPT_FRESH_CONNECT, 1L);
         return loop_->add(transfer_, [this](CURLcode result) { end(result); });
     }
     silence_.stop();

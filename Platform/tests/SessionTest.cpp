@@ -162,6 +162,17 @@ TEST_F(SessionTest, ARequestSurvivesTheReloadOfAnHTTP2Server)
     }
 }
 
+TEST_F(SessionTest, AReloadThatEndsAllKeptConnectionsCostsNoRequest)
+{
+    TestServer modern(authority.issue({"localhost"}), {.http2 = true});
+    const auto one = start(session.send({.url = modern.url("/")})), two = start(session.send({.url = modern.url("/")}));
+    await(one), await(two);
+    modern.answer = [&, kept = modern.connections](const Request &) {
+        return modern.connections > kept ? TestAnswer() : TestAnswer{.raw = QByteArray()};
+    };
+    EXPECT_EQ(await(session.send({.url = modern.url("/")})).status, 200);
+}
+
 TEST_F(SessionTest, LeavesAConnectionThatFellSilent)
 {
     TestServer modern(authority.issue({"localhost"}), {.http2 = true});
