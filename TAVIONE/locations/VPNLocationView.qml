@@ -23,7 +23,10 @@ FocusScope {
 
         PageHeader {
             Layout.alignment: Qt.AlignHCenter
-            Layout.preferredWidth: list.rowWidth
+            Layout.fillWidth: true
+            Layout.leftMargin: list.padding
+            Layout.rightMargin: list.padding
+            Layout.maximumWidth: list.maximumWidth
             margin: 0
             title: localized("vpn_location_title")
             HeaderButton {
@@ -36,7 +39,10 @@ FocusScope {
         }
         Banner {
             Layout.alignment: Qt.AlignHCenter
-            Layout.preferredWidth: list.rowWidth
+            Layout.fillWidth: true
+            Layout.leftMargin: list.padding
+            Layout.rightMargin: list.padding
+            Layout.maximumWidth: list.maximumWidth
             Layout.bottomMargin: 10
             visible: text && !viewModel.isEmpty
             text: viewModel.errorMessage

@@ -126,6 +126,18 @@ TEST_F(LocationPickerTest, AnEmptyListSaysWhyAndF5LoadsAgain)
     EXPECT_EQ(service.asked("/vpn/locations"), asked + 1);
 }
 
+TEST_F(LocationPickerTest, AWindowThatGetsNarrowAtOnceHidesNothing)
+{
+    offerMany(3);
+    auto &window = picker();
+    const Hands hands(window);
+    ASSERT_TRUE(hands.waitFor("City 0001, Land"));
+    for (const int width : {900, 440}) {
+        window.resize(width, 640);
+        EXPECT_TRUE(waitUntil([&] { return hands.item("locations")->width() == width; })) << width;
+    }
+}
+
 TEST_F(LocationPickerTest, AThousandLocationsOpenAtTheCurrentOneAndOnlyAFewAreBuilt)
 {
     offerMany(1000);
