@@ -10,6 +10,7 @@
 #include <QDBusPendingReply>
 #include <QDesktopServices>
 #include <QGuiApplication>
+#include <QWindow>
 
 #include <gio/gio.h>
 
@@ -23,8 +24,6 @@ SystemDesktop::SystemDesktop()
 {
     readFocus();
     connect(qApp, &QGuiApplication::applicationStateChanged, this, &SystemDesktop::readFocus);
-    // The state stays active when our last window is closed.
-    connect(qApp, &QGuiApplication::lastWindowClosed, this, &SystemDesktop::readFocus);
     connect(qApp, &QGuiApplication::focusWindowChanged, this, &SystemDesktop::readFocus);
     auto bus = QDBusConnection::sessionBus();
     if (!bus.isConnected())
@@ -36,9 +35,19 @@ SystemDesktop::SystemDesktop()
 
 void SystemDesktop::readFocus()
 {
-    const bool active = QGuiApplication::applicationState() == Qt::ApplicationActive && QGuiApplication::focusWindow();
+    const auto *focused = QGuiApplication::focusWindow();
+    const bool active = focused && QGuiApplication::applicationState() == Qt::ApplicationActive;
     if (active != isActive)
         isActive = active;
+    // The state stays active when that window is closed, and nothing tells that the focus has gone with it.
+    if (focused)
+        connect(focused, &QWindow::visibleChanged, this, &SystemDesktop::readFocusSoon, Qt::UniqueConnection);
+}
+
+/// Another of our windows may get it next.
+void SystemDesktop::readFocusSoon()
+{
+    nextLook_ = Clock::shared().after(0.5s, [this] { readFocus(); });
 }
 
 void SystemDesktop::readSettings()

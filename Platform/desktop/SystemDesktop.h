@@ -16,5 +16,8 @@ protected:
 
 private:
     void readFocus();
+    void readFocusSoon();
     Q_SLOT void readSettings();
+
+    Timer nextLook_;
 };

@@ -123,17 +123,17 @@ TEST(Desktop, OpensOnlyPagesAndItsOwnLinks)
 
 TEST(Desktop, EachFirstLookAtAWindowCountsAsAReturn)
 {
+    const World world;
     const SystemDesktop desktop;
     EXPECT_FALSE(desktop.isActive);
-    QWindow window;
+    QWindow other, window;
+    other.showMinimized();
     for (int looks = 0; looks < 2; ++looks) {
         window.show();
         window.requestActivate();
         EXPECT_TRUE(waitUntil([&] { return desktop.isActive.get(); }));
-        // Qt tells of the last window's end only to a program that runs, and would end it.
-        QTimer::singleShot(0, [&window] { window.close(); });
-        QCoreApplication::exec();
-        EXPECT_FALSE(desktop.isActive);
+        window.close();
+        EXPECT_TRUE(waitUntil([&] { return !desktop.isActive; }));
     }
 }
 
