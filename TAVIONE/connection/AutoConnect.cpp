@@ -15,6 +15,7 @@
 #include "TAVIONE/connection/config/StoredConfig.h"
 #include "TAVIONE/connection/flow/ConnectFlow.h"
 #include "TAVIONE/connection/profile/TunnelProfile.h"
+#include "TAVIONE/network/NetworkInfo.h"
 
 namespace {
 
@@ -37,8 +38,8 @@ Task<bool> fire()
     }
 }
 
-/// Connects once more when a VPN service comes that was late at login. On-demand does that only after a crash, since
-/// quitting withdraws the wish.
+/// Connects once more when a VPN service comes that was late at login, unless the person has helped themselves with
+/// another VPN. On-demand does that only after a crash, since quitting withdraws the wish.
 Task<> fireAtLaunch()
 {
     const auto &vpn = VPNManager::shared();
@@ -48,10 +49,12 @@ Task<> fireAtLaunch()
     if (co_await fire() || vpn.profile().current() || vpn.permissionDenied)
         co_return;
     const int generation = vpn.flow().connectGeneration();
+    const auto otherVPNs = NetworkInfo::otherVPNInterfaceNames();
     co_await serviceStarted;
     // On-demand may be raising the tunnel all the same.
     co_await sleep(1s);
-    if (vpn.flow().isUndisturbedSince(generation) && vpn.status->isDown())
+    if (vpn.flow().isUndisturbedSince(generation) && vpn.status->isDown()
+        && !NetworkInfo::isOtherVPNInTheWay(otherVPNs))
         co_await fire();
 }
 

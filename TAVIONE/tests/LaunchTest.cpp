@@ -110,6 +110,17 @@ TEST_F(LaunchTest, UnlessThePersonHasSwitchedOffMeanwhile)
     EXPECT_TRUE(world.vpn.starts.isEmpty());
 }
 
+TEST_F(LaunchTest, OrHasTakenAnotherVPN)
+{
+    expectFailedAutoConnectWithoutService();
+    const QHostAddress theirs("10.8.0.2");
+    world.network.all =
+        QList<NetworkInterface>{{.name = "wg0", .isTunnel = true, .isActive = true, .addresses = {theirs}}};
+    world.network.sources = QList{theirs};
+    startService();
+    EXPECT_TRUE(world.vpn.starts.isEmpty());
+}
+
 TEST_F(LaunchTest, WhoeverPressesMeanwhileSeesItFailInstead)
 {
     world.vpn.failingStarts.fill(VPNError(VPNError::connectionFailed, "Refused"), 100);
