@@ -1,16 +1,10 @@
 #pragma once
 
-/// Desktops that lay windows side by side, and give the focus to the one under the pointer. They are known by their
-/// sockets: the variables alone may be left of another session.
+/// Desktops that lay windows side by side, and give the focus to the one under the pointer. They are known by answering
+/// at their sockets: the variables may be left of another session, and the sockets too, if that has crashed.
 namespace TilingDesktop {
 
-inline bool isSway()
-{
-    return QFileInfo::exists(qEnvironmentVariable("SWAYSOCK"));
-}
-inline bool isSwayOrI3()
-{
-    return isSway() || QFileInfo::exists(qEnvironmentVariable("I3SOCK"));
-}
+bool isSway();
+bool isSwayOrI3();
 
 } // namespace TilingDesktop

@@ -15,6 +15,7 @@
 #include <QDBusConnection>
 #include <QDBusVariant>
 #include <QGuiApplication>
+#include <QLocalServer>
 #include <QQmlEngine>
 #include <QQuickItem>
 #include <QScreen>
@@ -456,9 +457,11 @@ TEST(PanelWindow, ClosesWithTheFocusAndStaysClosedForThatClick)
 TEST(PanelWindow, OutlivesAWayOverOtherWindowsWhereTheFocusFollowsTheMouse)
 {
     TestWorld world;
-    QTemporaryFile socket;
-    ASSERT_TRUE(socket.open());
-    qputenv("I3SOCK", QFile::encodeName(socket.fileName()));
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("i3");
+    QLocalServer desktop;
+    ASSERT_TRUE(desktop.listen(path));
+    qputenv("I3SOCK", QFile::encodeName(path));
     const auto restore = qScopeGuard([] { qunsetenv("I3SOCK"); });
     QQmlEngine engine;
     PanelWindow panel(engine, {320, 480});
@@ -477,6 +480,15 @@ TEST(PanelWindow, OutlivesAWayOverOtherWindowsWhereTheFocusFollowsTheMouse)
     EXPECT_TRUE(panel.isVisible());
     cross(other);
     world.advance(1s);
+    EXPECT_FALSE(panel.isVisible());
+
+    // What a crashed session has left.
+    desktop.close();
+    ASSERT_TRUE(QFile(path).open(QFile::WriteOnly));
+    world.advance(1s);
+    panel.toggle({});
+    cross(panel);
+    cross(other);
     EXPECT_FALSE(panel.isVisible());
 }
 
