@@ -56,6 +56,17 @@ void DesktopWindow::present()
         X11::bringForward(*this);
     }
     requestActivate();
+    if (modality() == Qt::NonModal)
+        bringQuestion();
+}
+
+bool DesktopWindow::bringQuestion()
+{
+    auto *question = qobject_cast<DesktopWindow *>(QGuiApplication::modalWindow());
+    if (!question || !TilingDesktop::isSway())
+        return false;
+    question->present();
+    return true;
 }
 
 void DesktopWindow::colorFrame()

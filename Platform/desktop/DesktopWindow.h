@@ -30,6 +30,9 @@ public:
 
     /// Shows the window, or brings it to where the person is, and to the front.
     void present();
+    /// On sway, where a question that blocks all other windows may be left on another workspace: brings it to where the
+    /// person is. False without one.
+    static bool bringQuestion();
 
 Q_SIGNALS:
     /// The person closed the window. One that is not closable goes only with its owner.

@@ -1,5 +1,6 @@
 #include "Platform/desktop/PanelWindow.h"
 
+#include "Platform/desktop/DesktopWindow.h"
 #include "Platform/desktop/ScreenScale.h"
 #include "Platform/desktop/TilingDesktop.h"
 #include "Platform/desktop/X11.h"
@@ -87,6 +88,9 @@ void PanelWindow::toggle(const QRect &icon)
         hide();
         return;
     }
+    // Before its answer, the panel would take no click.
+    if (DesktopWindow::bringQuestion())
+        return;
     const auto *at = QGuiApplication::screenAt(icon.isValid() ? icon.center() : pointer());
     const auto &screen = at ? *at : *QWindow::screen();
     hadFocus_ = false;

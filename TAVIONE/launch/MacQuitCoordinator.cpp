@@ -1,5 +1,6 @@
 #include "TAVIONE/launch/MacQuitCoordinator.h"
 
+#include "Platform/desktop/DesktopWindow.h"
 #include "Platform/desktop/Quitting.h"
 #include "Platform/tasks/Promise.h"
 #include "Platform/texts/Texts.h"
@@ -32,8 +33,10 @@ Task<bool> MacQuitCoordinator::decide()
     if (isQuitting_ || status == VPNStatus::disconnected || status == VPNStatus::error)
         co_return true;
     if (!Quitting::shared().isSessionEnding() && isPersonsConnection()) {
-        if (std::exchange(isAsking_, true))
+        if (std::exchange(isAsking_, true)) {
+            DesktopWindow::bringQuestion();
             co_return false;
+        }
         const bool confirmed = co_await confirmQuitWhileConnected();
         isAsking_ = false;
         if (!confirmed)
