@@ -146,6 +146,9 @@ void PanelWindow::hideEvent(QHideEvent *event)
 {
     QQuickView::hideEvent(event);
     leaving_.stop();
+    // On Wayland no hidden window hears of it, and the button that was under the pointer would stay highlighted.
+    QEvent leave(QEvent::Leave);
+    QCoreApplication::sendEvent(this, &leave);
     // When the panel opens again, Return must not press the button that was pressed last.
     auto *focused = contentItem();
     while (focused->scopedFocusItem())
