@@ -27,6 +27,11 @@ int abortUnlessOk(void *, int, char **values, char **)
     return qstrcmp(values[0], "ok") != 0;
 }
 
+int abortWithoutLog(void *, int, char **mode, char **)
+{
+    return qstrcmp(mode[0], "wal") != 0;
+}
+
 void bindKey(sqlite3_stmt *statement, const QString &key)
 {
     sqlite3_bind_text16(statement, 1, key.utf16(), int(key.size() * 2), SQLITE_STATIC);
@@ -102,21 +107,23 @@ int DefaultsFile::open(std::chrono::milliseconds patience)
     Files::makeFolder(folder);
     if (isOnNetwork && !canLockFilesIn(folder))
         return SQLITE_IOERR_LOCK;
-    const bool isNew = QFileInfo(path_).size() == 0;
     const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_URI;
     if (const int result = sqlite3_open_v2(qUtf8Printable(path_), &database_, flags, nullptr); result != SQLITE_OK)
         return result;
     QFile::setPermissions(path_, QFile::ReadOwner | QFile::WriteOwner);
     // With a write-ahead log readers never wait for writers, and a commit doesn't wait for the disk. But its users must
-    // share memory. Whoever is alone with a file needs none to give up its log; otherwise a later start does it. Then
-    // the computer on whose own disk the home lies does without one as well.
+    // share memory. Whoever is alone with a file needs none to give up its log; otherwise a later start does it.
     if (isOnNetwork)
         execute(database_, "PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = TRUNCATE");
     sqlite3_busy_timeout(database_, int(patience.count()));
+    // The computer on whose own disk the home lies leaves a file as the others need it.
+    const bool isShared = isOnNetwork
+        || (QFileInfo(path_).size() > 0
+            && sqlite3_exec(database_, "PRAGMA journal_mode", abortWithoutLog, nullptr, nullptr) == SQLITE_ABORT);
     const auto setUp = [&] {
-        if (isOnNetwork)
+        if (isShared)
             execute(database_, "PRAGMA locking_mode = NORMAL; PRAGMA journal_mode = TRUNCATE");
-        else if (const int result = execute(database_, isNew ? "PRAGMA journal_mode = WAL" : ""); result != SQLITE_OK)
+        else if (const int result = execute(database_, "PRAGMA journal_mode = WAL"); result != SQLITE_OK)
             return result;
         const int result =
             execute(database_,

@@ -342,11 +342,13 @@ TEST(DefaultsTest, AFileThatIsOpenWithALogStaysUsableOnANetwork)
     EXPECT_EQ(refusals, 0);
 }
 
-TEST(DefaultsTest, TheComputerThatSharesAHomeGivesItsFileNoLogAgain)
+TEST(DefaultsTest, TheComputerWhoseDiskHoldsASharedHomeBringsNoLogBack)
 {
     const QTemporaryDir folder;
     const auto file = folder.filePath("defaults");
     Defaults(file, [] {}, onNetwork).set("a", 1);
+    Defaults(file).set("b", 2);
+    EXPECT_TRUE(QFile::exists(file + "-journal"));
     const Defaults atHome(file);
     EXPECT_FALSE(QFile::exists(file + "-wal"));
 }
