@@ -26,6 +26,11 @@ MenuBarIcon::MenuBarIcon()
     };
     QObject::connect(&icon_, &QSystemTrayIcon::activated, &icon_, endStart);
     QObject::connect(&menu_, &QMenu::triggered, &icon_, endStart);
+    // Where the menu is a window of ours, it would go with the panel. Such trays tell the icon's place.
+    QObject::connect(&menu_, &QMenu::aboutToShow, &icon_, [this] {
+        if (icon_.geometry().isValid())
+            MacWindowManager::shared().closePanel();
+    });
     language_ = Texts::shared().language.observe([this](const QString &) { fillMenu(); });
     icon_.setContextMenu(&menu_);
     icon_.setToolTip(localized("app_name"));
