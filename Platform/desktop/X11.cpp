@@ -93,6 +93,9 @@ QRect X11::freeArea(const QScreen &screen)
     if (all.isEmpty() || (area.right() + 1 != all.width() && area.bottom() + 1 != all.height()))
         return screen.availableGeometry();
     const double scale = double(screen.geometry().width()) / all.width();
+    // Some desktops are several screens wide, of which this is one.
+    if (std::abs(all.height() * scale - screen.geometry().height()) > 2)
+        return screen.availableGeometry();
     return {area.topLeft() * scale, area.size() * scale};
 }
 
