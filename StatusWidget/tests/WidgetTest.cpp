@@ -449,8 +449,9 @@ TEST_F(Widget, WindowSwitchesMovesAndKeepsSizeAndPlace)
         EXPECT_TRUE(hands.waitFor(localized("vpn_disconnected")));
 
         window.setFamily(WidgetWindow::Small);
-        hands.click("open");
-        settle();
+        // A tap that comes sooner was meant for what the window covers.
+        QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+        hands.tap("open");
         EXPECT_EQ(wanted, 1);
 
         const QPoint before = window.position();
@@ -462,13 +463,10 @@ TEST_F(Widget, WindowSwitchesMovesAndKeepsSizeAndPlace)
         EXPECT_EQ(wanted, 1) << "a drag is no click";
         left = window.geometry();
 
-        // A tap that comes sooner was meant for what the window covers.
-        QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval());
         hands.rest("open");
         ASSERT_TRUE(QApplication::activePopupWidget());
         QApplication::activePopupWidget()->close();
-        hands.tap("open");
-        EXPECT_EQ(wanted, 2);
+        EXPECT_EQ(wanted, 1) << "a finger that rests opens the menu alone";
     }
     EXPECT_EQ(WidgetWindow(engine).geometry(), QRect(left.topLeft(), QSize(170, 170)));
 

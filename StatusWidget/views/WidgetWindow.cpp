@@ -116,11 +116,10 @@ bool WidgetWindow::event(QEvent *event)
     return QQuickView::event(event);
 }
 
-/// What was pressed isn't clicked.
-void WidgetWindow::letGo()
+/// What was pressed isn't clicked. The window itself doesn't know what a finger has pressed.
+static void letGo(QMouseEvent &event)
 {
-    if (auto *pressed = mouseGrabberItem())
-        pressed->ungrabMouse();
+    event.setExclusiveGrabber(event.point(0), nullptr);
 }
 
 void WidgetWindow::mousePressEvent(QMouseEvent *event)
@@ -139,7 +138,7 @@ void WidgetWindow::mouseMoveEvent(QMouseEvent *event)
     if (event->buttons() != Qt::LeftButton || (!isDragged_ && distance < qApp->styleHints()->startDragDistance()))
         return QQuickView::mouseMoveEvent(event);
 
-    letGo();
+    letGo(*event);
     if (QGuiApplication::platformName().startsWith("wayland")) {
         startSystemMove();
     } else {
@@ -160,7 +159,7 @@ void WidgetWindow::mouseReleaseEvent(QMouseEvent *event)
     } else if (event->source() == Qt::MouseEventSynthesizedByQt
                && event->timestamp() - pressedAt_ > quint64(qApp->styleHints()->mousePressAndHoldInterval())) {
         // A finger has no other button, but may rest.
-        letGo();
+        letGo(*event);
         showMenu(event->globalPosition().toPoint());
     }
     QQuickView::mouseReleaseEvent(event);

@@ -28,7 +28,6 @@ protected:
 private:
     void takePlace();
     void showMenu(QPoint place);
-    void letGo();
 
     Family family_ = Medium;
     /// Where the pointer took hold of the window.
