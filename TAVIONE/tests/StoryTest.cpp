@@ -211,8 +211,9 @@ private:
         const bool on = !vpn().autoReconnectEnabled;
         note(on ? "wants a dropped connection back" : "wants no dropped connection back");
         vpn().setAutoReconnectEnabled(on);
-        // A tunnel that has just been lost isn't brought back then.
-        hadTrouble_ |= !on && !isTunnelUp() && vpn().recovery().drops.wasConnected;
+        // A tunnel that is just being lost isn't brought back then.
+        const bool isLost = !isTunnelUp() || engine.node() == restartingNode;
+        hadTrouble_ |= !on && isLost && vpn().recovery().drops.wasConnected;
     }
 
     void pressWidget()
