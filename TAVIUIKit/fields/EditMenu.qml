@@ -13,24 +13,27 @@ MouseArea {
     cursorShape: Qt.IBeamCursor
     onClicked: (factory.createObject(area) as T.Menu).popup()
 
-    TapHandler {
-        property T.Menu menu
-        property int start
-        property int end
+    Instantiator {
+        id: fingers
+        TapHandler {
+            property T.Menu menu
+            property int start
+            property int end
 
-        parent: area.field
-        enabled: area.visible
-        acceptedDevices: PointerDevice.TouchScreen
-        onLongPressed: {
-            menu = factory.createObject(area) as T.Menu
-            menu.popup(point.position)
-        }
-        onPressedChanged: {
-            // What is selected goes when the finger does.
-            if (!pressed && menu && start < end)
-                Qt.callLater(area.field.select, start, end) // qmllint disable type
-            start = area.field.selectionStart
-            end = area.field.selectionEnd
+            parent: area.field
+            enabled: area.visible
+            acceptedDevices: PointerDevice.TouchScreen
+            onLongPressed: {
+                menu = factory.createObject(area) as T.Menu
+                menu.popup(point.position)
+            }
+            onPressedChanged: {
+                // What is selected goes when the finger does.
+                if (!pressed && menu && start < end)
+                    Qt.callLater(area.field.select, start, end) // qmllint disable type
+                start = area.field.selectionStart
+                end = area.field.selectionEnd
+            }
         }
     }
     component Entry: T.MenuItem {
@@ -62,6 +65,9 @@ MouseArea {
             implicitHeight: implicitContentHeight + topPadding + bottomPadding
             onClosed: {
                 area.field.forceActiveFocus(Qt.PopupFocusReason)
+                // Qt 6.4 doesn't tell the handler that the finger has left the menu, and it would hear no other.
+                fingers.model = 0
+                fingers.model = 1
                 destroy()
             }
 

@@ -154,22 +154,31 @@ static QPointingDevice *touchscreen()
     return device;
 }
 
+/// As on X11, where no two touches have the same number.
+static int nextTouch()
+{
+    static int last = 0;
+    return ++last;
+}
+
 void Hands::drag(const QString &name, QPoint way)
 {
     const QPoint place = middleOf(*item(name));
-    QTest::touchEvent(&window(), touchscreen()).press(0, place);
+    const int touch = nextTouch();
+    QTest::touchEvent(&window(), touchscreen()).press(touch, place);
     for (int step = 1; step <= 4 && !way.isNull(); ++step)
-        QTest::touchEvent(&window(), touchscreen()).move(0, place + way * step / 4);
-    QTest::touchEvent(&window(), touchscreen()).release(0, place + way);
+        QTest::touchEvent(&window(), touchscreen()).move(touch, place + way * step / 4);
+    QTest::touchEvent(&window(), touchscreen()).release(touch, place + way);
     settle();
 }
 
 void Hands::rest(const QString &name, std::optional<int> duration)
 {
     const QPoint place = middleOf(*item(name));
-    QTest::touchEvent(&window(), touchscreen()).press(0, place);
+    const int touch = nextTouch();
+    QTest::touchEvent(&window(), touchscreen()).press(touch, place);
     QTest::qWait(duration.value_or(QGuiApplication::styleHints()->mousePressAndHoldInterval() + 100));
-    QTest::touchEvent(&window(), touchscreen()).release(0, place);
+    QTest::touchEvent(&window(), touchscreen()).release(touch, place);
     settle();
 }
 
