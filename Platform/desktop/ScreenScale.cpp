@@ -15,6 +15,7 @@ struct Follower {
     /// Plasma on Wayland often loses the size that it hears of first.
     int rounds = 0;
     Timer next;
+    Timer arrival;
     /// For which the window has its frame.
     qreal scale = window.screen()->devicePixelRatio();
 
@@ -53,9 +54,15 @@ struct Follower {
         const qreal before = std::exchange(scale, window.screen()->devicePixelRatio());
         if (scale == before || !window.isVisible() || !X11::hasMutterFrame(window))
             return;
-        window.setProperty("_q_showWithoutActivating", !window.isActive());
+        const bool isActive = window.isActive();
+        window.setProperty("_q_showWithoutActivating", !isActive);
         window.hide();
         window.show();
+        // Of any other window that appears behind the person's, GNOME would tell them that it is ready.
+        if (!isActive) {
+            X11::setTool(window, true);
+            arrival = Clock::shared().after(2s, [this] { X11::setTool(window, false); });
+        }
     }
 };
 

@@ -63,6 +63,14 @@ void X11::putOnAllWorkspaces(const QWindow &window)
     set(window, "_NET_WM_STATE", XCB_ATOM_ATOM, {atom("_NET_WM_STATE_STICKY")}, XCB_PROP_MODE_APPEND);
 }
 
+void X11::setTool(const QWindow &window, bool isTool)
+{
+    set(window, "_NET_WM_WINDOW_TYPE", XCB_ATOM_ATOM,
+        {atom(isTool ? "_NET_WM_WINDOW_TYPE_UTILITY" : "_NET_WM_WINDOW_TYPE_NORMAL")});
+    if (server())
+        xcb_flush(server());
+}
+
 void X11::colorFrame(const QWindow &window, bool dark)
 {
     set(window, "_GTK_THEME_VARIANT", atom("UTF8_STRING"), dark ? "dark" : "light");
