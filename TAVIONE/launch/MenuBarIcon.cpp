@@ -98,6 +98,8 @@ void MenuBarIcon::draw()
     if (icon.cacheKey() == icon_.icon().cacheKey())
         return;
     icon_.setIcon(icon);
-    // GNOME may miss a change that closely follows another.
-    reminder_ = Clock::shared().after(0.5s, [this] { icon_.setIcon(icon_.icon()); });
+    // GNOME may miss a change that closely follows another, and on a busy computer the first reminder too.
+    const auto remind = [this] { icon_.setIcon(icon_.icon()); };
+    reminders_[0] = Clock::shared().after(0.5s, remind);
+    reminders_[1] = Clock::shared().after(3s, remind);
 }

@@ -26,7 +26,7 @@ private:
     QSystemTrayIcon icon_;
     /// By symbol. The tray keeps something of every new icon that it is given.
     QHash<QString, QIcon> icons_;
-    Timer reminder_;
+    std::array<Timer, 2> reminders_;
     Observation status_;
     Observation language_;
     Timer idle_;
