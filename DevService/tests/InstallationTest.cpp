@@ -19,6 +19,7 @@
 
 #include <QDBusConnectionInterface>
 
+#include <csignal>
 #include <sys/stat.h>
 
 namespace {
@@ -131,6 +132,13 @@ TEST(InstallationTest, TheInstalledProgramsFindEachOtherAndTheBusKeepsTheService
     const auto first = serviceId();
     killProcess(first);
     waitUntil([&] { return service.tunnels().isEmpty() && serviceId() != 0 && serviceId() != first; });
+    {
+        // As a package may end it, while only a widget is there.
+        const BusVPNClient vpn(session.bus());
+        const auto second = serviceId();
+        kill(pid_t(second), SIGTERM);
+        waitUntil([&] { return serviceId() != 0 && serviceId() != second && service.tunnels().size() == 1; });
+    }
     run(widget, {"--set", "off"});
 
     QProcess application;

@@ -60,9 +60,10 @@ void BusVPNClient::noteChange(const QString &state)
 void BusVPNClient::noteEnd()
 {
     loseTunnels({VPNError::serviceUnavailable, "The VPN service has ended"});
-    // The pause is for a service that dies at every start.
-    if (!std::exchange(isEnding_, false))
-        revival_ = Clock::shared().after(1s, [this] { send({VPNRequest::Operation::loadAll}, {}); });
+    // One pause is for a service that dies at every start. The other outlasts a log-out: whoever is still here after it
+    // has seen the service end for an update.
+    const auto pause = std::exchange(isEnding_, false) ? 10s : 1s;
+    revival_ = Clock::shared().after(pause, [this] { send({VPNRequest::Operation::loadAll}, {}); });
 }
 
 // Here, so that it doesn't bring the library's other objects, and with them the windows, into a small program.

@@ -7,7 +7,7 @@
 #include <QDBusServiceWatcher>
 
 /// The VPN service's client on the session bus, which starts the service for a call. It also has one started
-/// again that has died, so that an armed tunnel comes back.
+/// again that has ended, so that an armed tunnel comes back.
 class BusVPNClient : public QObject, public VPNClient {
     Q_OBJECT
 public:

@@ -17,7 +17,7 @@ constexpr auto interface = "vpn.Service";
 constexpr auto callMethod = "Call";
 /// Carries a TunnelState.
 constexpr auto changedSignal = "Changed";
-/// The service ends on purpose, and isn't to be started again.
+/// The service ends on purpose, mostly for a log-out, and isn't to be started again at once.
 constexpr auto endingSignal = "Ending";
 
 } // namespace VPNBus
