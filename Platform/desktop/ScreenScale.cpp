@@ -60,8 +60,8 @@ struct Follower {
         window.show();
         // Of any other window that appears behind the person's, GNOME would tell them that it is ready.
         if (!isActive) {
-            X11::setTool(window, true);
-            arrival = Clock::shared().after(2s, [this] { X11::setTool(window, false); });
+            X11::setOffTaskbar(window, true);
+            arrival = Clock::shared().after(2s, [this] { X11::setOffTaskbar(window, false); });
         }
     }
 };

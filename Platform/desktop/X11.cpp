@@ -63,14 +63,6 @@ void X11::putOnAllWorkspaces(const QWindow &window)
     set(window, "_NET_WM_STATE", XCB_ATOM_ATOM, {atom("_NET_WM_STATE_STICKY")}, XCB_PROP_MODE_APPEND);
 }
 
-void X11::setTool(const QWindow &window, bool isTool)
-{
-    set(window, "_NET_WM_WINDOW_TYPE", XCB_ATOM_ATOM,
-        {atom(isTool ? "_NET_WM_WINDOW_TYPE_UTILITY" : "_NET_WM_WINDOW_TYPE_NORMAL")});
-    if (server())
-        xcb_flush(server());
-}
-
 void X11::colorFrame(const QWindow &window, bool dark)
 {
     set(window, "_GTK_THEME_VARIANT", atom("UTF8_STRING"), dark ? "dark" : "light");
@@ -112,30 +104,46 @@ bool X11::hasMutterFrame(const QWindow &window)
     return server() && numberIn(xcb_window_t(window.winId()), "_MUTTER_NEEDS_FRAME");
 }
 
+/// None if the window is gone.
+static xcb_window_t rootOf(xcb_window_t window)
+{
+    const Reply<xcb_get_geometry_reply_t> place(
+        xcb_get_geometry_reply(X11::server(), xcb_get_geometry(X11::server(), window), nullptr), free);
+    return place ? place->root : XCB_WINDOW_NONE;
+}
+
+/// Asks the desktop for something that only it may do with a window that is shown.
+static void ask(xcb_window_t window, const char *wish, std::array<quint32, 2> values)
+{
+    xcb_client_message_event_t message{
+        .response_type = XCB_CLIENT_MESSAGE, .format = 32, .window = window, .type = X11::atom(wish)};
+    std::ranges::copy(values, message.data.data32);
+    xcb_send_event(X11::server(), false, rootOf(window),
+                   XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
+                   reinterpret_cast<const char *>(&message));
+    xcb_flush(X11::server());
+}
+
+void X11::setOffTaskbar(const QWindow &window, bool isOff)
+{
+    if (server())
+        ask(xcb_window_t(window.winId()), "_NET_WM_STATE", {isOff, atom("_NET_WM_STATE_SKIP_TASKBAR")});
+}
+
 void X11::bringForward(const QWindow &window)
 {
     if (!server())
         return;
     const auto id = xcb_window_t(window.winId());
-    const Reply<xcb_get_geometry_reply_t> place(
-        xcb_get_geometry_reply(server(), xcb_get_geometry(server(), id), nullptr), free);
-    if (!place)
+    const auto root = rootOf(id);
+    if (!root)
         return;
-    const auto ask = [&](const char *wish, std::array<quint32, 2> values) {
-        xcb_client_message_event_t message{
-            .response_type = XCB_CLIENT_MESSAGE, .format = 32, .window = id, .type = atom(wish)};
-        std::ranges::copy(values, message.data.data32);
-        xcb_send_event(server(), false, place->root,
-                       XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
-                       reinterpret_cast<const char *>(&message));
-    };
     // Otherwise the desktop would take the person to the window.
     constexpr quint32 fromThePerson = 2;
-    if (const auto here = numberIn(place->root, "_NET_CURRENT_DESKTOP");
+    if (const auto here = numberIn(root, "_NET_CURRENT_DESKTOP");
         here && numberIn(id, "_NET_WM_DESKTOP") != allWorkspaces)
-        ask("_NET_WM_DESKTOP", {*here, fromThePerson});
-    ask("_NET_ACTIVE_WINDOW", {fromThePerson, XCB_TIME_CURRENT_TIME});
-    xcb_flush(server());
+        ask(id, "_NET_WM_DESKTOP", {*here, fromThePerson});
+    ask(id, "_NET_ACTIVE_WINDOW", {fromThePerson, XCB_TIME_CURRENT_TIME});
 }
 
 QString X11::focusedWindow()

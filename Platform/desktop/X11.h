@@ -23,8 +23,8 @@ QRect freeArea(const QScreen &screen);
 void keepOffLists(const QWindow &window);
 /// The same holds for this.
 void putOnAllWorkspaces(const QWindow &window);
-/// Makes an ordinary window that is shown a tool of its program, or an ordinary one again.
-void setTool(const QWindow &window, bool isTool);
+/// Takes a window that is shown off the taskbar, or puts it back.
+void setOffTaskbar(const QWindow &window, bool isOff);
 /// Makes a window's frame dark or light, on GNOME and Plasma.
 void colorFrame(const QWindow &window, bool dark);
 /// Whether the window's frame is one that newer versions of GNOME draw in another program.
