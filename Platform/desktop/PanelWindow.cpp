@@ -127,6 +127,15 @@ void PanelWindow::takeSize()
     resize(size);
 }
 
+bool PanelWindow::event(QEvent *event)
+{
+    // In a Wayland session, X11 takes the pointer to be where it last saw it, such as on the button that has closed the
+    // panel. When the pointer does come, it moves.
+    if (event->type() == QEvent::Enter && X11::server() && qEnvironmentVariableIsSet("WAYLAND_DISPLAY"))
+        return true;
+    return QQuickView::event(event);
+}
+
 void PanelWindow::keyPressEvent(QKeyEvent *event)
 {
     QQuickView::keyPressEvent(event);

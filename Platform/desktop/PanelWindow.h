@@ -25,6 +25,7 @@ Q_SIGNALS:
     void insetChanged();
 
 protected:
+    bool event(QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void exposeEvent(QExposeEvent *event) override;
     void hideEvent(QHideEvent *event) override;
