@@ -240,12 +240,16 @@ std::optional<EntryWalk::Step> EntryWalk::next(bool beginsWithChoice) const
 {
     if (retryLast_)
         return last_;
+    // Where nothing but relays answers, the network blocks the direct way, and each try would cost seconds.
+    const bool isDirectBlocked = hasNetworkAnswered_
+        && std::ranges::none_of(plan_, [&](const Step &step) { return !step.relay && verdict(step) == Verdict::Ok; });
     const auto rank = [&](const Step &step) {
         const auto told = verdict(step);
         const bool leads =
             beginsWithChoice && !last_ && isOfChoice(step) && !(told == Verdict::Dead && hasNetworkAnswered_);
-        // Among those that have failed, the plan's order holds.
-        return std::tuple(!leads, told == Verdict::Dead, step.hasFailed, step.hasFailed ? 0 : step.tier, told);
+        const bool isDoubtful = step.hasFailed || (isDirectBlocked && !step.relay);
+        // Among those, the plan's order holds.
+        return std::tuple(!leads, told == Verdict::Dead, isDoubtful, isDoubtful ? 0 : step.tier, told);
     };
     const Step *best = nullptr;
     for (const auto &step : plan_) {

@@ -169,6 +169,24 @@ TEST(EntryWalk, StaysInItsTierForAllButTheDead)
     EXPECT_EQ(taken, QList<qint64>({10, 21, 21, 20, 11}));
 }
 
+TEST(EntryWalk, GoesOverRelaysFirstWhereNothingElseAnswers)
+{
+    auto entries = block();
+    entries.relays = {relay};
+    for (const bool isDirectBlocked : {true, false}) {
+        // The relay has failed before, maybe for the sake of a node behind it.
+        auto walk = EntryWalk::plan(entries, {.home = "de", .failedRelay = {relay.addr}, .now = 100});
+        const auto wave = walk.toProbe(3, 16);
+        QList<EntryProbe::Answer> answers;
+        for (const auto &step : wave) {
+            if (step.relay || (!isDirectBlocked && step.entry.id == 20))
+                answers << EntryProbe::Answer{step.address, step.entry.name, true, {}, {}};
+        }
+        walk.noteWave(wave, answers);
+        EXPECT_EQ(bool(walk.next()->relay), isDirectBlocked);
+    }
+}
+
 TEST(EntryWalk, OffersAStalledStepOnceMore)
 {
     auto walk = EntryWalk::plan(block(), {.home = "de"});
