@@ -240,8 +240,9 @@ std::optional<EntryWalk::Step> EntryWalk::next(bool beginsWithChoice) const
 {
     if (retryLast_)
         return last_;
-    // Where nothing but relays answers, the network blocks the direct way, and each try would cost seconds.
-    const bool isDirectBlocked = hasNetworkAnswered_
+    // Where nothing but relays answers, the network blocks the direct way, and each try would cost seconds. But it may
+    // only be slow, and a relay may answer without carrying anything: so every third try leaves it its turn.
+    const bool isDirectBlocked = hasNetworkAnswered_ && tried.size() % 3 != 2
         && std::ranges::none_of(plan_, [&](const Step &step) { return !step.relay && verdict(step) == Verdict::Ok; });
     const auto rank = [&](const Step &step) {
         const auto told = verdict(step);

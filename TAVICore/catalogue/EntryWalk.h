@@ -76,9 +76,9 @@ public:
     bool hasNetworkAnswered() const { return hasNetworkAnswered_; }
 
     /// A step to be retried; else an untried one of the first tier: one that answered, was not probed, was late.
-    /// Steps that have failed come after all tiers, and dead ones last; so do direct ones where only relays answer. With
-    /// `beginsWithChoice` the first step is one of the chosen location even so, unless they all refused their probes on
-    /// a network that answers.
+    /// Steps that have failed come after all tiers, and dead ones last; so do direct ones where only relays answer, but
+    /// for every third try. With `beginsWithChoice` the first step is one of the chosen location even so, unless they
+    /// all refused their probes on a network that answers.
     std::optional<Step> next(bool beginsWithChoice = false) const;
     void markTried(const Step &step);
     /// Offers the last step again, because it was ended before it could show anything.

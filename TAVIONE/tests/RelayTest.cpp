@@ -121,6 +121,20 @@ TEST_F(Relays, LeadAwayFromAFailingNodeWhereNothingAnswersDirectly)
     EXPECT_EQ(shown(), VPNStatus::connected);
 }
 
+TEST_F(Relays, ThatAnswerButCarryNothingLeaveASlowDirectWayItsTurn)
+{
+    swallowWithoutUplink();
+    lendRelay();
+    engine.hangs = [this] { return isOverRelay(); };
+    // A tunnel waits for the direct way for longer than a probe.
+    engine.changed = [this] {
+        reachesEntries = !engine.document.isEmpty() && !isOverRelay();
+        setUplink(true);
+    };
+    engine.changed();
+    EXPECT_TRUE(connect());
+}
+
 TEST_F(Relays, LeadBackToALocationThatAnOutageHasLeftUntried)
 {
     entries.relays.removeFirst();
