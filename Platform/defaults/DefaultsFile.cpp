@@ -22,14 +22,13 @@ int execute(sqlite3 *database, const char *sql)
     return sqlite3_exec(database, sql, nullptr, nullptr, nullptr);
 }
 
-int abortUnlessOk(void *, int, char **values, char **)
+/// For a question with one answer. Another one than this is an abort.
+int expect(const char *answer, sqlite3 *database, const char *question)
 {
-    return qstrcmp(values[0], "ok") != 0;
-}
-
-int abortWithoutLog(void *, int, char **mode, char **)
-{
-    return qstrcmp(mode[0], "wal") != 0;
+    const auto compare = [](void *answer, int, char **values, char **) {
+        return int(qstrcmp(values[0], static_cast<const char *>(answer)) != 0);
+    };
+    return sqlite3_exec(database, question, compare, const_cast<char *>(answer), nullptr);
 }
 
 void bindKey(sqlite3_stmt *statement, const QString &key)
@@ -117,9 +116,8 @@ int DefaultsFile::open(std::chrono::milliseconds patience)
         execute(database_, "PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = TRUNCATE");
     sqlite3_busy_timeout(database_, int(patience.count()));
     // The computer on whose own disk the home lies leaves a file as the others need it.
-    const bool isShared = isOnNetwork
-        || (QFileInfo(path_).size() > 0
-            && sqlite3_exec(database_, "PRAGMA journal_mode", abortWithoutLog, nullptr, nullptr) == SQLITE_ABORT);
+    const bool isShared =
+        isOnNetwork || (QFileInfo(path_).size() > 0 && expect("wal", database_, "PRAGMA journal_mode") == SQLITE_ABORT);
     const auto setUp = [&] {
         if (isShared)
             execute(database_, "PRAGMA locking_mode = NORMAL; PRAGMA journal_mode = TRUNCATE");
@@ -130,8 +128,7 @@ int DefaultsFile::open(std::chrono::milliseconds patience)
                     "PRAGMA synchronous = NORMAL;"
                     "CREATE TABLE IF NOT EXISTS defaults (key TEXT PRIMARY KEY, value BLOB) WITHOUT ROWID;"
                     "SELECT key, value FROM defaults LIMIT 0");
-        return result != SQLITE_OK ? result
-                                   : sqlite3_exec(database_, "PRAGMA quick_check(1)", abortUnlessOk, nullptr, nullptr);
+        return result != SQLITE_OK ? result : expect("ok", database_, "PRAGMA quick_check(1)");
     };
     // SQLite doesn't wait by itself for another program that is setting up the same file.
     int result = setUp();

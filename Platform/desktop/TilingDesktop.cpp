@@ -3,6 +3,7 @@
 #include <sys/socket.h>
 #include <sys/un.h>
 
+/// Also before there is an application object, which Qt's own sockets need.
 static bool answersAt(const char *variable)
 {
     const QByteArray path = qgetenv(variable);

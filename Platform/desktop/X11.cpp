@@ -112,13 +112,13 @@ static xcb_window_t rootOf(xcb_window_t window)
     return place ? place->root : XCB_WINDOW_NONE;
 }
 
-/// Asks the desktop for something that only it may do with a window that is shown.
-static void ask(xcb_window_t window, const char *wish, std::array<quint32, 2> values)
+/// Asks the desktop, at the window's root, for something that only it may do with a window that is shown.
+static void ask(xcb_window_t root, xcb_window_t window, const char *wish, std::array<quint32, 2> values)
 {
     xcb_client_message_event_t message{
         .response_type = XCB_CLIENT_MESSAGE, .format = 32, .window = window, .type = X11::atom(wish)};
     std::ranges::copy(values, message.data.data32);
-    xcb_send_event(X11::server(), false, rootOf(window),
+    xcb_send_event(X11::server(), false, root,
                    XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
                    reinterpret_cast<const char *>(&message));
     xcb_flush(X11::server());
@@ -126,8 +126,10 @@ static void ask(xcb_window_t window, const char *wish, std::array<quint32, 2> va
 
 void X11::setOffTaskbar(const QWindow &window, bool isOff)
 {
-    if (server())
-        ask(xcb_window_t(window.winId()), "_NET_WM_STATE", {isOff, atom("_NET_WM_STATE_SKIP_TASKBAR")});
+    if (!server())
+        return;
+    const auto id = xcb_window_t(window.winId());
+    ask(rootOf(id), id, "_NET_WM_STATE", {isOff, atom("_NET_WM_STATE_SKIP_TASKBAR")});
 }
 
 void X11::bringForward(const QWindow &window)
@@ -142,8 +144,8 @@ void X11::bringForward(const QWindow &window)
     constexpr quint32 fromThePerson = 2;
     if (const auto here = numberIn(root, "_NET_CURRENT_DESKTOP");
         here && numberIn(id, "_NET_WM_DESKTOP") != allWorkspaces)
-        ask(id, "_NET_WM_DESKTOP", {*here, fromThePerson});
-    ask(id, "_NET_ACTIVE_WINDOW", {fromThePerson, XCB_TIME_CURRENT_TIME});
+        ask(root, id, "_NET_WM_DESKTOP", {*here, fromThePerson});
+    ask(root, id, "_NET_ACTIVE_WINDOW", {fromThePerson, XCB_TIME_CURRENT_TIME});
 }
 
 QString X11::focusedWindow()

@@ -65,7 +65,8 @@ MouseArea {
             implicitHeight: implicitContentHeight + topPadding + bottomPadding
             onClosed: {
                 area.field.forceActiveFocus(Qt.PopupFocusReason)
-                // Qt 6.4 doesn't tell the handler that the finger has left the menu, and it would hear no other.
+                // Qt 6.4 doesn't tell the handler that the finger has left the menu. It would hear no
+                // other, even after being disabled.
                 fingers.model = 0
                 fingers.model = 1
                 destroy()
