@@ -53,6 +53,12 @@ struct UnansweredDeletion {
     std::optional<AccountEpoch> session;
 };
 
+/// Whether the service may have done what was asked. A proxy that has waited in vain for its answer gives one itself.
+bool isUnanswered(const APIError &error)
+{
+    return error.kind == APIError::NetworkError || error.httpStatusCode == 502 || error.httpStatusCode == 504;
+}
+
 /// Takes the account off the service and this installation. A failure is told in a message of the whole application,
 /// since the settings may have closed by then, or the session ended.
 Task<> deleteAndRetire(std::optional<qint64> user)
@@ -80,7 +86,7 @@ Task<> deleteAndRetire(std::optional<qint64> user)
         // The service may have done it all the same, and would refuse the session from then on.
         const auto failure = errorAs<APIError>(error);
         auto &unanswered = World::shared<UnansweredDeletion>().session;
-        if (isSent && failure && failure->kind == APIError::NetworkError)
+        if (isSent && failure && isUnanswered(*failure))
             unanswered = asked;
         if (unanswered == asked) {
             title = localized("delete_account_unanswered");

@@ -418,6 +418,9 @@ TEST_F(AccountTest, AFailedDeletionIsToldUntilItIsAcknowledgedAndEditsGoWithTheW
     auto &messages = MacFeedbackCenter::shared();
     const std::pair<Trouble, const char *> cases[]{
         {{.status = 500}, "delete_account_failed"},
+        // A proxy had no answer for us.
+        {{.status = 502}, "delete_account_unanswered"},
+        {{.status = 504}, "delete_account_unanswered"},
         {{.cutAfter = 0}, "delete_account_unanswered"},
         // The service has deleted it, and refuses the session now.
         {{.status = 401}, "delete_account_unanswered"},
