@@ -11,7 +11,7 @@
 #include "TAVICore/policy/ClientPolicy.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/shell/MacWindowManager.h"
-#include "TAVIUIKit/signin/Doors.h"
+#include "TAVIUIKit/signin/MailedCode.h"
 
 constexpr auto shownKey = "tavi.guestLinkPrompt.lastShownAt";
 
@@ -26,7 +26,7 @@ static bool isDue()
     // The stored profile is older than a link that was finished after its window had closed. And who has closed that to
     // read the mail needs it again for the code.
     return profile && profile->isDeviceAccount() && !AuthIdentityCache::hasLinkedIdentity()
-        && (age >= interval || World::shared<MailedCode>().isGood());
+        && (age >= interval || LastMailedCode::shared().get().isGood());
 }
 
 GuestLinkPrompt &GuestLinkPrompt::shared()
@@ -62,7 +62,7 @@ void GuestLinkPrompt::close()
 
 void GuestLinkPrompt::skip()
 {
-    World::shared<MailedCode>() = {};
+    LastMailedCode::shared().forget();
     close();
 }
 

@@ -25,6 +25,7 @@
 #include "TAVIONE/protection/DNSProtectionModel.h"
 #include "TAVIONE/statistics/StatisticsDiskCache.h"
 #include "TAVIONE/widget/VPNWidgetSnapshotWriter.h"
+#include "TAVIUIKit/signin/MailedCode.h"
 
 /// The rest of a sign-out removes more meanwhile. A disk that was full may keep traces, which the next start erases.
 static Task<bool> eraseTracesAfter(Task<bool> profileIsEmpty)
@@ -52,6 +53,7 @@ TaskOwner::Started<bool> forgetAccountData()
     CurrentDeviceRow::clear();
     AuthIdentityCache::clear();
     OfflineAccountCache::clear();
+    LastMailedCode::shared().forget();
 
     HostedManager::deleteToken();
     NotificationManager::shared().forgetHistory();

@@ -9,6 +9,7 @@
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/tests/FirstRunFixture.h"
+#include "TAVIUIKit/signin/MailedCode.h"
 #include "TAVIWidgetCore/snapshot/VPNWidgetSnapshot.h"
 
 namespace {
@@ -350,8 +351,22 @@ TEST_F(GuestPrompt, WhoClosesItToReadTheMailFindsItAgainUntilTheySayNotNow)
     EXPECT_EQ(comeBack(), "GuestLinkPrompt");
     hands = at(MacWindowManager::GuestLinkPrompt);
     EXPECT_EQ(hands.focus(), "code");
+    closeByHand(MacWindowManager::GuestLinkPrompt);
+    // As after a quit.
+    LastMailedCode::shared() = {};
+    EXPECT_EQ(comeBack(), "GuestLinkPrompt");
+    hands = at(MacWindowManager::GuestLinkPrompt);
+    EXPECT_TRUE(hands.sees(localized("auth_code_sent_to", address)));
     hands.click(localized("apple_link_prompt_skip"));
+    LastMailedCode::shared() = {};
     EXPECT_EQ(comeBack(), "");
+
+    windows.showGuestLinkPromptWindow();
+    service.troubles = {{.path = "/auth/request-code", .delay = 2}};
+    hands = askForCode();
+    pass(1s);
+    hands.click(localized("apple_link_prompt_skip"));
+    EXPECT_EQ(comeBack(), "") << "the code was on its way";
 }
 
 TEST_F(GuestPrompt, ItsDoorLeavesTheVPNAlone)

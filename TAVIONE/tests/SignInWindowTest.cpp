@@ -284,8 +284,14 @@ TEST_F(SignInWindow, TwoAccountsBecomeOneOnlyWhenThePersonAgrees)
     askForCode(bob);
     // Another program of the brand signs in meanwhile.
     KeychainHelper::shared().saveToken(outcome(api::login(ann, "secret")).token);
-    typeCode(bob);
+    // An input method holds the digits, and takes them back when the field loses the keyboard.
+    const auto hold = [field = QGuiApplication::focusObject()](const QString &word) {
+        QInputMethodEvent event(word, {});
+        QCoreApplication::sendEvent(field, &event);
+    };
+    hold(service.emailCodes[bob].digits);
     ASSERT_TRUE(comesToShow(localized("merge_confirm_title")));
+    hold({});
     EXPECT_FALSE(isSignedIn());
     click("merge_confirm_action");
     ASSERT_TRUE(comesIn());

@@ -46,6 +46,8 @@ T.TextField {
 
     onValueChanged: if (!telling && Keyboard.writtenIn(field) !== value) replaceText(value)
     onPreeditTextChanged: tell(filter(Keyboard.writtenIn(field))) // qmllint disable type
+    // Qt would throw away the word that an input method holds.
+    onReadOnlyChanged: if (readOnly && preeditText) replaceText(filter(Keyboard.writtenIn(field)))
     onTextEdited: {
         const kept = filter(text)
         if (kept !== text) {

@@ -160,6 +160,7 @@ Task<AppleCredential> askApple()
 Task<MailedCode> mailCode(QString email)
 {
     MailedCode code{.address = email};
+    const int timesForgotten = LastMailedCode::shared().timesForgotten();
     const auto reply = co_await api::requestEmailCode(email, SharedAuthKeychain::getOrCreateDeviceId());
     if (reply.success == false)
         throw APIError(APIError::InvalidResponse);
@@ -167,20 +168,12 @@ Task<MailedCode> mailCode(QString email)
     code.hasPassword = reply.hasPassword == true;
     code.endsAt = now + Seconds(reply.codeTtlSec.value_or(MailedCode::usualLife));
     code.nextAt = now + Seconds(reply.resendAfterSec.value_or(MailedCode::usualPause));
-    co_return World::shared<MailedCode>() = code;
+    if (timesForgotten == LastMailedCode::shared().timesForgotten())
+        LastMailedCode::shared().keep(code);
+    co_return code;
 }
 
 } // namespace
-
-bool MailedCode::isGood() const
-{
-    return account.isCurrent() && Clock::shared().sinceBoot() < endsAt;
-}
-
-qint64 MailedCode::nextIn() const
-{
-    return account.isCurrent() ? std::max<qint64>(0, qRound64((nextAt - Clock::shared().sinceBoot()).count())) : 0;
-}
 
 bool doors::hasConsent(SignInWay door)
 {

@@ -1,27 +1,8 @@
 #pragma once
 
 #include "Platform/tasks/Task.h"
-#include "Platform/time/Clock.h"
-#include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/account/CompleteSignIn.h"
-
-/// A code that the service has mailed. The last one outlives the window, which a person may close to read the mail.
-struct MailedCode {
-    /// The seconds that it is good for, and before another one is mailed, where the service doesn't say.
-    static constexpr qint64 usualLife = 600, usualPause = 60;
-
-    QString address;
-    bool hasPassword = false;
-    Seconds endsAt = 0s;
-    Seconds nextAt = 0s;
-    AccountEpoch account;
-    /// Why the service takes it no more, or mailed no other one.
-    std::exception_ptr refusal;
-
-    bool isGood() const;
-    /// The seconds for which the service refuses to mail another one there.
-    qint64 nextIn() const;
-};
+#include "TAVIUIKit/signin/MailedCode.h"
 
 /// The ways in, each from the person's press to the published account. They throw what AuthErrors.h has words for, and
 /// leave a failed one's wait card for the screen to end.

@@ -2,7 +2,6 @@
 
 #include "Platform/texts/Texts.h"
 #include "Platform/texts/Wording.h"
-#include "Platform/world/World.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/api/UserFacingError.h"
 #include "TAVIUIKit/signin/AuthErrors.h"
@@ -12,7 +11,7 @@ static constexpr int codeLength = 6;
 
 TaviEmailCodeModel::TaviEmailCodeModel()
 {
-    if (const auto &last = World::shared<MailedCode>(); last.isGood()) {
+    if (const auto &last = LastMailedCode::shared().get(); last.isGood()) {
         email_ = last.address;
         enterCode(last);
     }
@@ -58,7 +57,7 @@ void TaviEmailCodeModel::requestCode()
         return;
     const auto address = phase_ == Email ? email_.trimmed() : sentTo();
     // The service wouldn't mail another one yet. A window that has closed may have asked for this one.
-    if (const auto &last = World::shared<MailedCode>(); last.address == address && last.nextIn() > 0) {
+    if (const auto &last = LastMailedCode::shared().get(); last.address == address && last.nextIn() > 0) {
         enterCode(last);
         Q_EMIT changed();
         return;
@@ -79,7 +78,7 @@ void TaviEmailCodeModel::requestCode()
 /// that was made before this program began.
 MailedCode TaviEmailCodeModel::codeBefore(const QString &address, const APIError &refusal)
 {
-    auto &last = World::shared<MailedCode>();
+    auto last = LastMailedCode::shared().get();
     if (last.address == address && last.nextIn() > 0)
         return last;
     const auto now = Clock::shared().sinceBoot();
@@ -87,6 +86,7 @@ MailedCode TaviEmailCodeModel::codeBefore(const QString &address, const APIError
         last = {.address = address, .endsAt = now + Seconds(MailedCode::usualLife)};
     last.nextAt = now + Seconds(refusal.retryAfterSec.value_or(MailedCode::usualPause));
     last.refusal = std::make_exception_ptr(refusal);
+    LastMailedCode::shared().keep(last);
     return last;
 }
 
@@ -106,8 +106,10 @@ void TaviEmailCodeModel::enterCode(const MailedCode &sent)
 void TaviEmailCodeModel::setCode(const QString &text)
 {
     const auto digits = digitsOf(text);
-    if (std::exchange(code_, digits) != digits && digits.size() == codeLength && !isBusy())
-        submitCode(EmailCodeIntent::create);
+    if (std::exchange(code_, digits) == digits)
+        return;
+    if (digits.size() == codeLength && !isBusy())
+        submitCode(digits, EmailCodeIntent::create);
     Q_EMIT changed();
 }
 
@@ -117,19 +119,21 @@ static bool isSpent(const APIError &refusal)
         || refusal.kind == APIError::EmailCodeTooManyAttempts;
 }
 
-void TaviEmailCodeModel::submitCode(EmailCodeIntent intent)
+void TaviEmailCodeModel::submitCode(const QString &code, EmailCodeIntent intent)
 {
-    run(doors::withCode(sentTo(), code_, intent), [=, this](const std::exception_ptr &error) {
+    run(doors::withCode(sentTo(), code, intent), [=, this](const std::exception_ptr &error) {
         const auto refusal = errorAs<APIError>(error);
         if (!error) {
             Q_EMIT succeeded();
         } else if (refusal && refusal->preview && intent == EmailCodeIntent::create) {
             toMove_ = refusal->preview->transferable.value_or(EmailCodeMergeTransferable());
-            asksToMerge_ = true;
+            codeToMerge_ = code;
         } else {
             if (refusal && isSpent(*refusal)) {
-                World::shared<MailedCode>().endsAt = 0s;
-                World::shared<MailedCode>().refusal = error;
+                auto spent = LastMailedCode::shared().get();
+                spent.endsAt = 0s;
+                spent.refusal = error;
+                LastMailedCode::shared().keep(spent);
             }
             showError(error);
             code_.clear();
@@ -151,13 +155,13 @@ void TaviEmailCodeModel::submitPassword()
 
 void TaviEmailCodeModel::joinAccounts()
 {
-    if (std::exchange(asksToMerge_, false))
-        submitCode(EmailCodeIntent::merge);
+    if (asksToMerge())
+        submitCode(std::exchange(codeToMerge_, {}), EmailCodeIntent::merge);
 }
 
 void TaviEmailCodeModel::declineMerge()
 {
-    asksToMerge_ = false;
+    codeToMerge_.clear();
     Q_EMIT changed();
 }
 

@@ -48,7 +48,7 @@ public:
     QString resendText() const;
     bool canResend() const { return sent_.nextIn() == 0 && !isBusy(); }
     bool isBusy() const { return attempt_.isRunning(); }
-    bool asksToMerge() const { return asksToMerge_; }
+    bool asksToMerge() const { return !codeToMerge_.isEmpty(); }
     QString subscriptionsToMove() const;
     QString devicesToMove() const;
 
@@ -68,7 +68,7 @@ Q_SIGNALS:
 private:
     static MailedCode codeBefore(const QString &address, const APIError &refusal);
     void enterCode(const MailedCode &sent);
-    void submitCode(EmailCodeIntent intent);
+    void submitCode(const QString &code, EmailCodeIntent intent);
     void run(Task<> request, std::function<void(const std::exception_ptr &)> ended);
     void showError(const std::exception_ptr &error, bool isOfPassword = false);
 
@@ -76,7 +76,8 @@ private:
     QString email_, code_, password_, error_;
     MailedCode sent_;
     Timer countdown_;
-    bool asksToMerge_ = false;
+    /// The code that the question is about. An input method may still change the field.
+    QString codeToMerge_;
     EmailCodeMergeTransferable toMove_;
     DoorAttempt attempt_;
 };
