@@ -451,8 +451,9 @@ TEST_F(Widget, WindowSwitchesMovesAndKeepsSizeAndPlace)
         window.setFamily(WidgetWindow::Small);
         // A tap that comes sooner was meant for what the window covers.
         QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+        hands.rest("open", QGuiApplication::styleHints()->mouseDoubleClickInterval());
         hands.tap("open");
-        EXPECT_EQ(wanted, 1);
+        EXPECT_EQ(wanted, 1) << "a slow double tap is one";
 
         const QPoint before = window.position();
         QTest::mousePress(&window, Qt::LeftButton, {}, {80, 80});

@@ -110,6 +110,7 @@ bool WidgetWindow::event(QEvent *event)
         showMenu(geometry().center());
     // Qt makes the left mouse button's events of a touch that nobody takes.
     if (dynamic_cast<QTouchEvent *>(event)) {
+        isCancelled_ |= event->type() == QEvent::TouchCancel;
         event->ignore();
         return false;
     }
@@ -128,7 +129,7 @@ void WidgetWindow::mousePressEvent(QMouseEvent *event)
         return showMenu(event->globalPosition().toPoint());
     grip_ = event->position().toPoint();
     pressedAt_ = event->timestamp();
-    isDragged_ = false;
+    isDragged_ = isCancelled_ = false;
     QQuickView::mousePressEvent(event);
 }
 
@@ -156,6 +157,8 @@ void WidgetWindow::mouseReleaseEvent(QMouseEvent *event)
             PanelWindow::place(size(), QRect(corner, size()).center(), X11::freeArea(at ? *at : *screen()));
         Defaults::standard().set(placeKey, QVariantList{place.x(), place.y()});
         takePlace();
+    } else if (isCancelled_) {
+        letGo(*event);
     } else if (event->source() == Qt::MouseEventSynthesizedByQt
                && event->timestamp() - pressedAt_ > quint64(qApp->styleHints()->mousePressAndHoldInterval())) {
         // A finger has no other button, but may rest.

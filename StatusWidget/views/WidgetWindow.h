@@ -34,4 +34,6 @@ private:
     QPoint grip_;
     quint64 pressedAt_ = 0;
     bool isDragged_ = false;
+    /// The touch that presses is none after all, such as the second tap of two.
+    bool isCancelled_ = false;
 };
