@@ -65,7 +65,7 @@ FocusScope {
             Keys.onReturnPressed: event => { if (!event.isAutoRepeat) viewModel.open(links[reached]?.url ?? "") }
             Keys.onEnterPressed: event => { if (!event.isAutoRepeat) viewModel.open(links[reached]?.url ?? "") }
             onActiveFocusChanged: reached = -1
-            onLinkActivated: link => viewModel.open(link)
+            onLinkActivated: link => { if (!menuOpened) viewModel.open(link) }
 
             HoverHandler { cursorShape: page.hoveredLink ? Qt.PointingHandCursor : Qt.IBeamCursor }
         }

@@ -7,6 +7,7 @@ MouseArea {
     id: area
 
     readonly property var field: parent
+    property bool opened: false
 
     anchors.fill: parent
     acceptedButtons: Qt.RightButton
@@ -23,6 +24,8 @@ MouseArea {
             parent: area.field
             enabled: area.visible
             acceptedDevices: PointerDevice.TouchScreen
+            // Or Qt 6.4 asks for a pressed button, of a finger too.
+            acceptedButtons: Qt.NoButton
             onLongPressed: {
                 menu = factory.createObject(area) as T.Menu
                 menu.popup(point.position)
@@ -63,6 +66,7 @@ MouseArea {
             padding: 5
             implicitWidth: 180
             implicitHeight: implicitContentHeight + topPadding + bottomPadding
+            onVisibleChanged: area.opened = visible
             onClosed: {
                 area.field.forceActiveFocus(Qt.PopupFocusReason)
                 // Qt 6.4 doesn't tell the handler that the finger has left the menu. It would hear no

@@ -370,11 +370,12 @@ TEST(Controls, TheSecondTapOfAFingerPressesNothingThatTheFirstHasBroughtUp)
 
 TEST(Controls, AFingerThatRestsOpensTheMenuOfAField)
 {
-    Scene scene(R"(
+    Scene scene(R"qml(
         Item {
             InputField { objectName: "field"; value: "one two" }
             TextBox { objectName: "box"; anchors.bottom: parent.bottom; minimumLines: 1; value: "one two" }
-        })");
+            LinkText { objectName: "link"; y: 80; selectByMouse: true; source: "[Terms](https://a.example)" }
+        })qml");
     // What comes sooner was meant for what the window covers.
     QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval());
     for (const auto *name : {"field", "box"}) {
@@ -389,6 +390,31 @@ TEST(Controls, AFingerThatRestsOpensTheMenuOfAField)
         QTest::qWait(1000);
         EXPECT_FALSE(scene.sees("Paste")) << "a double tap is no rest";
     }
+    scene.rest("link");
+    EXPECT_TRUE(scene.sees("Select all"));
+    EXPECT_TRUE(scene.world().desktop.takeVisited().isEmpty());
+}
+
+TEST(Controls, AFingerOpensTheMenuOfAFieldAfterADoubleTap)
+{
+    Scene scene(R"(InputField { objectName: "field"; value: "one two" })");
+    QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+    scene.tap("field");
+    scene.tap("field");
+    scene.rest("field");
+    EXPECT_TRUE(scene.sees("Select all"));
+}
+
+TEST(Controls, ThatHoldsForEachStartOfAProgram)
+{
+    // Qt 6.4 can take a part of an address for the buttons that are pressed, and addresses change with each start.
+    QProcess starts[5];
+    for (auto &start : starts) {
+        start.start(QCoreApplication::applicationFilePath(),
+                    {"--gtest_filter=Controls.AFingerOpensTheMenuOfAFieldAfterADoubleTap"});
+    }
+    for (auto &start : starts)
+        EXPECT_TRUE(start.waitForFinished() && start.exitCode() == 0) << start.readAll().toStdString();
 }
 
 TEST(Controls, OnlyTheActiveWindowSpeaks)

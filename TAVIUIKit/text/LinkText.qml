@@ -62,7 +62,8 @@ TextEdit {
     Keys.onReturnPressed: event => { if (!event.isAutoRepeat) open(reached) }
     Keys.onEnterPressed: event => { if (!event.isAutoRepeat) open(reached) }
     onLinkActivated: link => {
-        if (link !== justClicked)
+        // A finger that has rested on the link opens the menu alone.
+        if (link !== justClicked && !menu.opened)
             open(Number(link))
         justClicked = link
     }
@@ -75,6 +76,7 @@ TextEdit {
     }
     Announcement { id: announcement }
     EditMenu {
+        id: menu
         visible: view.selectByMouse
         cursorShape: undefined
     }

@@ -4,6 +4,8 @@ import TAVIUIKit
 /// A text that the person can mark and copy.
 TextEdit {
     property bool monospaced: false
+    /// A finger that has rested on a link opens the menu alone.
+    readonly property alias menuOpened: menu.opened
 
     textFormat: TextEdit.PlainText
     readOnly: true
@@ -19,5 +21,5 @@ TextEdit {
     Accessible.role: Accessible.StaticText
     Accessible.name: getText(0, length)
 
-    EditMenu {}
+    EditMenu { id: menu }
 }
