@@ -2,6 +2,7 @@
 
 #include "Platform/desktop/AnnouncedStart.h"
 #include "Platform/desktop/Application.h"
+#include "Platform/desktop/BrandIcon.h"
 #include "Platform/desktop/SingleInstance.h"
 #include "Platform/desktop/Tray.h"
 #include "Platform/process/Program.h"
@@ -12,7 +13,6 @@
 #include "TAVIONE/launch/MenuBarIcon.h"
 #include "TAVIONE/launch/Presence.h"
 
-#include <QIcon>
 #include <QMessageBox>
 #include <QQuickWindow>
 
@@ -39,7 +39,7 @@ int main(int argc, char **argv)
     // By this name a Wayland desktop finds the icon.
     QApplication::setDesktopFileName(facts["brand"][u"Identifier"].toString());
     const auto application = applicationPreferringX11(argc, argv);
-    QApplication::setWindowIcon(QIcon(":/icon.svg"));
+    useBrandIcon();
     // Waking a graphics card takes longer than all that our windows draw, and more memory than the rest of the program.
     if (!qEnvironmentVariableIsSet("QT_QUICK_BACKEND"))
         QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);

@@ -49,12 +49,13 @@ function(program name)
 endfunction()
 
 # session_test(NAME PROGRAM arguments…): an entry of CTest in a desktop session of its own, so that a tray or a portal
-# that one test plays is not seen by those that run beside it. The person's own desktop and language don't count.
+# that one test plays is not seen by those that run beside it. The person's own desktop and language don't count, and
+# GLib connects to no bus before the test does, as it would where gvfs is installed.
 function(session_test name program)
     add_test(NAME ${name} COMMAND bash -c [[source "$0" && own_session "$@"]] ${CMAKE_SOURCE_DIR}/cmake/ground.sh
         $<TARGET_FILE:${program}> ${ARGN})
     set_tests_properties(${name} PROPERTIES TIMEOUT 600 ENVIRONMENT_MODIFICATION
-        "LC_ALL=set:C.UTF-8;LANGUAGE=unset:;WAYLAND_DISPLAY=unset:;SWAYSOCK=unset:;I3SOCK=unset:")
+        "LC_ALL=set:C.UTF-8;LANGUAGE=unset:;GIO_USE_VFS=set:local;WAYLAND_DISPLAY=unset:;SWAYSOCK=unset:;I3SOCK=unset:")
 endfunction()
 
 # module_tests(NAME links…): one test program of tests/*.cpp; each file is one entry of CTest. Only the build

@@ -14,10 +14,11 @@ RowLayout {
     Layout.fillHeight: false
     spacing: 4
 
-    Image {
+    Drawing {
+        Layout.preferredHeight: Math.round(mark.size * (WidgetPalette.isSecondBrand ? 1.5 : 1))
+        Layout.preferredWidth: Layout.preferredHeight * implicitWidth / implicitHeight
         visible: WidgetPalette.isSecondBrand || !WidgetPalette.writtenName
-        source: WidgetPalette.isSecondBrand ? "qrc:/HalvoMark.svg" : "qrc:/TaviLogo.svg"
-        sourceSize.height: Math.round(mark.size * (WidgetPalette.isSecondBrand ? 1.5 : 1))
+        file: WidgetPalette.isSecondBrand ? ":/HalvoMark.svg" : ":/TaviLogo.svg"
         opacity: WidgetPalette.isSecondBrand ? 1 : mark.taviOpacity
     }
     Label {

@@ -1,6 +1,7 @@
 // The VPN service's one question to the person. Reads a PermissionRequest from its input, and succeeds on a yes.
 
 #include "Platform/desktop/Application.h"
+#include "Platform/desktop/BrandIcon.h"
 #include "Platform/json/Json.h"
 #include "Platform/process/Program.h"
 #include "Platform/texts/Texts.h"
@@ -101,7 +102,7 @@ int main(int argc, char **argv)
     useInterfaceTypeface();
     // By this name a Wayland desktop finds the icon.
     QApplication::setDesktopFileName(Program::shared().brandIdentifier);
-    QApplication::setWindowIcon(QIcon(":/icon.svg"));
+    useBrandIcon();
 
     const auto profile = shortened(request->profile);
     return ask(request->program.isEmpty() ? profile : shortened(request->program), profile) ? EXIT_SUCCESS
