@@ -9,11 +9,6 @@ template <class T> using Owned = std::unique_ptr<T, void (*)(T *)>;
 
 constexpr auto tokenVariable = "XDG_ACTIVATION_TOKEN";
 
-bool isGnome()
-{
-    return qEnvironmentVariable("XDG_CURRENT_DESKTOP").split(':').contains("GNOME");
-}
-
 /// A connection of its own to the X server, on which nobody else waits for events.
 struct Server {
     int screen = 0;
@@ -55,6 +50,11 @@ QString announce()
 }
 
 } // namespace
+
+bool AnnouncedStart::isGnome()
+{
+    return qEnvironmentVariable("XDG_CURRENT_DESKTOP").split(':').contains("GNOME");
+}
 
 bool AnnouncedStart::isNeeded()
 {

@@ -7,6 +7,7 @@ namespace AnnouncedStart {
 
 /// Elsewhere there is nothing to announce.
 bool isNeeded();
+bool isGnome();
 /// Starts the program, and hands the announcement to it alone.
 bool of(const QString &program, const QStringList &arguments);
 

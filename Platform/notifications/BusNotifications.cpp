@@ -16,14 +16,25 @@ static constexpr auto answerLimit = 10s;
 static constexpr auto permissionLimit = 3s;
 static constexpr auto restAfterSilence = 30s;
 
+static bool isSwitchedOff(const GnomeSetting &setting)
+{
+    return setting.exists() && !g_settings_get_boolean(setting.open().get(), setting.key);
+}
+
 /// GNOME keeps a switch for each launcher entry, under the entry's name in small letters, digits and hyphens.
 static bool isSwitchedOffInGnome()
 {
     static const QRegularExpression others("[^a-z0-9]+");
     const auto entry = Program::shared().brandIdentifier.toLower().replace(others, "-").toLatin1();
     const QByteArray path = "/org/gnome/desktop/notifications/application/" + entry + '/';
-    const GnomeSetting enable{"org.gnome.desktop.notifications.application", path.constData(), "enable"};
-    return enable.exists() && !g_settings_get_boolean(enable.open().get(), enable.key);
+    return isSwitchedOff({"org.gnome.desktop.notifications.application", path.constData(), "enable"});
+}
+
+/// Cinnamon has one switch for all programs.
+static bool isSwitchedOffInCinnamon()
+{
+    return isSwitchedOff(
+        {"org.cinnamon.desktop.notifications", "/org/cinnamon/desktop/notifications/", "display-notifications"});
 }
 
 /// Plasma has such a switch too, in a group within a group, which QSettings can't read.
@@ -102,12 +113,13 @@ Task<bool> BusNotifications::requestPermission()
     const auto server = co_await call(permissionLimit, "GetServerInformation");
     const auto product = server.arguments().value(0).toString();
     co_return !(product == "gnome-shell" && isSwitchedOffInGnome())
-        && !(product == "Plasma" && isSwitchedOffInPlasma());
+        && !(product == "cinnamon" && isSwitchedOffInCinnamon()) && !(product == "Plasma" && isSwitchedOffInPlasma());
 }
 
 bool BusNotifications::canOpenSettings() const
 {
-    return !QStandardPaths::findExecutable("gnome-control-center").isEmpty();
+    // On other desktops GNOME's settings may be installed too, and count for nothing.
+    return AnnouncedStart::isGnome() && !QStandardPaths::findExecutable("gnome-control-center").isEmpty();
 }
 
 void BusNotifications::openSettings()

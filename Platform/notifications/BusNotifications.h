@@ -8,7 +8,8 @@
 #include <QDBusServiceWatcher>
 
 /// Notifications through the session's notification service. That asks nobody for permission: it is given for as
-/// long as the service answers, unless the person has switched ours off in GNOME's or Plasma's settings.
+/// long as the service answers, unless the person has switched ours off in the settings of GNOME, Plasma or
+/// Cinnamon.
 class BusNotifications : public QObject, public Notifications {
     Q_OBJECT
 public:

@@ -170,21 +170,25 @@ TEST(NotificationsTest, AServiceThatHangsIsWaitedForOnce)
     EXPECT_EQ(await(notifications.permission()), NotificationPermission::authorized);
 }
 
-TEST(NotificationsTest, GnomesSwitchCountsWhereGnomeShowsThem)
+TEST(NotificationsTest, ADesktopsSwitchCountsWhereThatDesktopShowsThem)
 {
     const TestWorld world;
     const QTemporaryDir folder;
     Files::replace(folder.filePath("notifications.gschema.xml"), R"(<schemalist>
         <schema id="org.gnome.desktop.notifications.application">
             <key name="enable" type="b"><default>true</default></key>
+        </schema>
+        <schema id="org.cinnamon.desktop.notifications" path="/org/cinnamon/desktop/notifications/">
+            <key name="display-notifications" type="b"><default>true</default></key>
         </schema></schemalist>)");
     ASSERT_EQ(QProcess::execute("glib-compile-schemas", {folder.path()}), 0);
     qputenv("GSETTINGS_SCHEMA_DIR", folder.path().toUtf8());
     qputenv("GSETTINGS_BACKEND", "memory");
     Program::shared().brandIdentifier = "org.Example_.VPN2";
-    const GnomeSetting enable{"org.gnome.desktop.notifications.application",
+    const GnomeSetting gnomes{"org.gnome.desktop.notifications.application",
                               "/org/gnome/desktop/notifications/application/org-example-vpn2/", "enable"};
-    ASSERT_TRUE(enable.exists());
+    const GnomeSetting cinnamons{"org.cinnamon.desktop.notifications", "/org/cinnamon/desktop/notifications/",
+                                 "display-notifications"};
 
     EmptyBus bus;
     BusNotifications notifications(bus.join());
@@ -192,10 +196,14 @@ TEST(NotificationsTest, GnomesSwitchCountsWhereGnomeShowsThem)
         const Service service(bus.join(), {}, product);
         return await(notifications.permission());
     };
-    EXPECT_EQ(permissionUnder("gnome-shell"), NotificationPermission::authorized);
-    g_settings_set_boolean(enable.open().get(), enable.key, false);
-    EXPECT_EQ(permissionUnder("gnome-shell"), NotificationPermission::denied);
-    EXPECT_EQ(permissionUnder("other"), NotificationPermission::authorized);
+    for (const auto &[desktop, setting] : {std::pair{"gnome-shell", gnomes}, {"cinnamon", cinnamons}}) {
+        ASSERT_TRUE(setting.exists());
+        EXPECT_EQ(permissionUnder(desktop), NotificationPermission::authorized);
+        g_settings_set_boolean(setting.open().get(), setting.key, false);
+        EXPECT_EQ(permissionUnder(desktop), NotificationPermission::denied);
+        EXPECT_EQ(permissionUnder("other"), NotificationPermission::authorized);
+        g_settings_reset(setting.open().get(), setting.key);
+    }
 }
 
 TEST(NotificationsTest, PlasmasSwitchCountsWherePlasmaShowsThem)
@@ -217,12 +225,16 @@ TEST(NotificationsTest, PlasmasSwitchCountsWherePlasmaShowsThem)
     EXPECT_EQ(permissionWith(ours + "\n[Applications][other]\n" + off), NotificationPermission::authorized);
 }
 
-TEST(NotificationsTest, TheSettingsOpenWhereTheirProgramIsInstalled)
+TEST(NotificationsTest, TheSettingsOpenOnGnomeWhereTheirProgramIsInstalled)
 {
     const TestWorld world;
     const QTemporaryDir folder;
-    const auto restore = qScopeGuard([path = qgetenv("PATH")] { qputenv("PATH", path); });
+    const auto restore = qScopeGuard([path = qgetenv("PATH"), desktop = qgetenv("XDG_CURRENT_DESKTOP")] {
+        qputenv("PATH", path);
+        qputenv("XDG_CURRENT_DESKTOP", desktop);
+    });
     qputenv("PATH", folder.path().toUtf8());
+    qputenv("XDG_CURRENT_DESKTOP", "ubuntu:GNOME");
     BusNotifications notifications(QDBusConnection("none"));
     EXPECT_FALSE(notifications.canOpenSettings());
 
@@ -232,6 +244,8 @@ TEST(NotificationsTest, TheSettingsOpenWhereTheirProgramIsInstalled)
         QFile::setPermissions(program, QFile::ReadOwner | QFile::ExeOwner);
     }
     EXPECT_TRUE(notifications.canOpenSettings());
+    qputenv("XDG_CURRENT_DESKTOP", "KDE");
+    EXPECT_FALSE(notifications.canOpenSettings());
     notifications.openSettings();
     EXPECT_TRUE(
         waitUntil([&] { return Files::read(caller + ".asked") == "org.gnome.Settings ('notifications', @av [])\n"; }));
