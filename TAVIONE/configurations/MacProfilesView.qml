@@ -112,6 +112,7 @@ GroupedForm {
                     Layout.fillWidth: true
                     implicitHeight: 32
                     kind: InputField.Address
+                    filter: text => text // a password may hold any character
                     title: localized("configs_import_placeholder")
                     invalid: viewModel.importError
                     value: viewModel.pasted

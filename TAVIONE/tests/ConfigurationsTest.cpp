@@ -146,9 +146,11 @@ TEST_F(ConfigurationsTest, ThePageIsOperatedByKeyboard)
     hands.type("tt:");
     hands.press(Qt::Key_Return);
     EXPECT_TRUE(hands.waitFor(localized("configs_invalid_format")));
-    hands.type(QString(tunnelLink).sliced(3));
+    const auto link = QString::fromUtf8("tt://user:pass。word@node.example:443");
+    hands.type(link.sliced(3));
     hands.press(Qt::Key_Return);
     ASSERT_TRUE(hands.waitFor(localized("imported_configs_title")));
+    EXPECT_EQ(store().getThirdPartyConfigs(), QStringList(link));
 
     pressOn(localized("delete") + ' ' + localized("imported_configs_title"));
     ASSERT_TRUE(hands.waitFor(localized("configs_delete_message")));
