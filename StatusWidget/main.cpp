@@ -7,6 +7,7 @@
 #include "Platform/notifications/Notifications.h"
 #include "Platform/process/Program.h"
 #include "Platform/tasks/TaskOwner.h"
+#include "Platform/texts/Texts.h"
 #include "Platform/tunnel/SleepWatch.h"
 #include "Platform/values/Messages.h"
 #include "StatusWidget/control/FailureNotice.h"
@@ -73,7 +74,7 @@ int main(int argc, char **argv)
     installUIKit(engine);
     WidgetWindow window(engine);
     window.show();
-    LoginItem::shared().setEnabled(true);
+    LoginItem::shared().setEnabled(true, localized("launcher_widget_name"));
     QObject::connect(&instance, &SingleInstance::reopened, &window, &QWindow::requestActivate);
     QObject::connect(&window, &WidgetWindow::dismissed, [] {
         LoginItem::shared().setEnabled(false);

@@ -49,15 +49,15 @@ static bool startsUs(const QString &entry)
     return entry.contains(start);
 }
 
-bool LoginItem::setEnabled(bool enabled)
+bool LoginItem::setEnabled(bool enabled, const QString &name)
 {
     if (!enabled)
         return Files::remove(path());
     // It may hold what the person has added, such as a delay.
     if (isEnabled() && startsUs(QString::fromUtf8(Files::read(path()).value_or(QByteArray()))))
         return true;
-    const auto entry = QString("[Desktop Entry]\nType=Application\nName=%1\nExec=%2\nIcon=%3\n")
-                           .arg(QCoreApplication::applicationName(), command(QCoreApplication::applicationFilePath()),
-                                Program::shared().brandIdentifier);
+    const auto entry =
+        QString("[Desktop Entry]\nType=Application\nName=%1\nExec=%2\nIcon=%3\n")
+            .arg(name, command(QCoreApplication::applicationFilePath()), Program::shared().brandIdentifier);
     return Files::makeFolder(folder_) && Files::replace(path(), entry.toUtf8());
 }

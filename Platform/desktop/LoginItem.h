@@ -9,8 +9,8 @@ public:
     explicit LoginItem(QString folder) : folder_(std::move(folder)) {}
 
     bool isEnabled() const;
-    /// False when the entry can't be written or removed.
-    bool setEnabled(bool enabled);
+    /// False when the entry can't be written or removed. The desktop's settings list it by the name.
+    bool setEnabled(bool enabled, const QString &name = QCoreApplication::applicationName());
 
     QString path() const;
 

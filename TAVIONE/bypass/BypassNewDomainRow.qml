@@ -25,7 +25,7 @@ Item {
                 Layout.fillWidth: true
                 implicitHeight: 32
                 kind: InputField.Address
-                title: localized("protection_exc_field")
+                title: localized("bypass_domains_header")
                 placeholderText: localized("bypass_domain_placeholder")
                 font.family: "JetBrains Mono"
                 font.pixelSize: 13
