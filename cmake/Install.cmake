@@ -28,8 +28,8 @@ string(CONFIGURE [=[
     string(REGEX REPLACE "^/usr/etc$" /etc etc "${CMAKE_INSTALL_PREFIX}/etc")
     execute_process(COMMAND ${for_all} mkdir -p "${root}/bin" "${root}/libexec/@BRAND@" "${root}/share/applications"
         "${root}/share/dbus-1/services" "${root}/share/icons/hicolor/scalable/apps" "$ENV{DESTDIR}${etc}/xdg/autostart")
-    # It may have been made so by an earlier version.
-    execute_process(COMMAND chmod 755 "${root}/libexec/@BRAND@")
+    # They may have been made so by an earlier version.
+    execute_process(COMMAND chmod a+rx "${root}/libexec" "${root}/libexec/@BRAND@")
 ]=] script @ONLY)
 install(CODE "${script}")
 
@@ -66,7 +66,8 @@ string(CONFIGURE [[
         list(APPEND CMAKE_INSTALL_MANIFEST_FILES "${link}")
     endforeach()
     if("$ENV{DESTDIR}" STREQUAL "")
-        execute_process(COMMAND ${for_all} update-desktop-database -q "${CMAKE_INSTALL_PREFIX}/share/applications")
+        execute_process(COMMAND ${for_all} update-desktop-database -q "${CMAKE_INSTALL_PREFIX}/share/applications"
+            ERROR_QUIET) # not every system has it
         # A desktop that finds the folder newer than its icon cache reads the folder itself.
         file(TOUCH "${CMAKE_INSTALL_PREFIX}/share/icons/hicolor")
     endif()
