@@ -56,8 +56,11 @@ struct Follower {
             return;
         const bool isActive = window.isActive();
         window.setProperty("_q_showWithoutActivating", !isActive);
+        const auto workspace = X11::workspaceOf(window);
         window.hide();
         window.show();
+        if (workspace)
+            X11::moveTo(*workspace, window);
         // Of any other window that appears behind the person's, GNOME would tell them that it is ready.
         if (!isActive) {
             X11::setOffTaskbar(window, true);

@@ -132,6 +132,21 @@ void X11::setOffTaskbar(const QWindow &window, bool isOff)
     ask(rootOf(id), id, "_NET_WM_STATE", {isOff, atom("_NET_WM_STATE_SKIP_TASKBAR")});
 }
 
+std::optional<quint32> X11::workspaceOf(const QWindow &window)
+{
+    return server() ? numberIn(xcb_window_t(window.winId()), "_NET_WM_DESKTOP") : std::nullopt;
+}
+
+constexpr quint32 fromThePerson = 2;
+
+void X11::moveTo(quint32 workspace, const QWindow &window)
+{
+    if (!server())
+        return;
+    const auto id = xcb_window_t(window.winId());
+    ask(rootOf(id), id, "_NET_WM_DESKTOP", {workspace, fromThePerson});
+}
+
 void X11::bringForward(const QWindow &window)
 {
     if (!server())
@@ -141,10 +156,8 @@ void X11::bringForward(const QWindow &window)
     if (!root)
         return;
     // Otherwise the desktop would take the person to the window.
-    constexpr quint32 fromThePerson = 2;
-    if (const auto here = numberIn(root, "_NET_CURRENT_DESKTOP");
-        here && numberIn(id, "_NET_WM_DESKTOP") != allWorkspaces)
-        ask(root, id, "_NET_WM_DESKTOP", {*here, fromThePerson});
+    if (const auto here = numberIn(root, "_NET_CURRENT_DESKTOP"); here && workspaceOf(window) != allWorkspaces)
+        moveTo(*here, window);
     ask(root, id, "_NET_ACTIVE_WINDOW", {fromThePerson, XCB_TIME_CURRENT_TIME});
 }
 

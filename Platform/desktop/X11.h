@@ -29,6 +29,9 @@ void setOffTaskbar(const QWindow &window, bool isOff);
 void colorFrame(const QWindow &window, bool dark);
 /// Whether the window's frame is one that newer versions of GNOME draw in another program.
 bool hasMutterFrame(const QWindow &window);
+/// The workspace that a shown window is on. A hidden one has forgotten it.
+std::optional<quint32> workspaceOf(const QWindow &window);
+void moveTo(quint32 workspace, const QWindow &window);
 /// Brings a window that is shown to the workspace that the person is on, and before all others. Desktops grant this
 /// only to what the person asks for.
 void bringForward(const QWindow &window);
