@@ -3,6 +3,7 @@
 #include "Platform/desktop/DesktopWindow.h"
 #include "Platform/desktop/ScreenScale.h"
 #include "Platform/desktop/TilingDesktop.h"
+#include "Platform/desktop/Tray.h"
 #include "Platform/desktop/X11.h"
 #include "Platform/texts/Direction.h"
 
@@ -32,44 +33,69 @@ static bool isComposited()
     return QGuiApplication::platformName().startsWith("wayland") || X11::managerOf("_NET_WM_CM");
 }
 
-/// In a Wayland session the pointer is seen only over X11's own windows, and counts as being in the middle.
-static QPoint pointer()
+/// Where the person has clicked, or nothing.
+static QPoint clickedPlace()
 {
-    return qEnvironmentVariableIsSet("WAYLAND_DISPLAY") ? QGuiApplication::primaryScreen()->geometry().center()
-                                                        : QCursor::pos();
+    // In a Wayland session the pointer is seen only over X11's own windows. In others, Xfce tells a wrong place.
+    if (!qEnvironmentVariableIsSet("WAYLAND_DISPLAY"))
+        return QCursor::pos();
+    for (const auto *screen : QGuiApplication::screens()) {
+        const double scale = screen->devicePixelRatio();
+        const QPoint corner = screen->geometry().topLeft();
+        // It comes in pixels, but Plasma doesn't scale the screen's corner.
+        const QPoint place =
+            Tray::clickedAt() - (qEnvironmentVariableIsSet("KDE_FULL_SESSION") ? corner / scale : corner);
+        if (QRect({}, screen->size() * scale).contains(place))
+            return corner + place / scale;
+    }
+    return {};
 }
 
 /// More than the height of any bar with a tray.
 constexpr int bar = 64;
 
-/// A tray stands at the edge of a screen. When the pointer doesn't, the tray's place is unknown.
-static QPoint anchorOf(const QRect &icon, const QScreen &screen)
+/// The icon that was clicked. A tray stands at the edge of a screen: when the place doesn't, it is wrong.
+static QRect clickedIcon()
 {
-    if (icon.isValid())
-        return icon.center();
-    const QRect all = screen.geometry();
+    const QPoint place = clickedPlace();
+    const auto *screen = QGuiApplication::screenAt(place);
+    if (place.isNull() || !screen || screen->geometry().adjusted(bar, bar, -bar, -bar).contains(place))
+        return {};
+    return QRect(-22, -22, 44, 44).translated(place);
+}
+
+/// The corner in which most desktops have their tray.
+static QPoint usualCorner(const QScreen &screen)
+{
     const QRect free = X11::freeArea(screen);
-    if (!all.adjusted(bar, bar, -bar, -bar).contains(pointer()))
-        return pointer();
     // A desktop that reads from right to left has its bar mirrored.
     const bool isMirrored = directionOf(QLocale::system().uiLanguages().value(0)) == Qt::RightToLeft;
-    return {isMirrored ? free.left() : free.right(), free.bottom() < all.bottom() ? free.bottom() : free.top()};
+    return {isMirrored ? free.left() : free.right(),
+            free.bottom() < screen.geometry().bottom() ? free.bottom() : free.top()};
 }
 
 /// The part of the screen that the panel may cover. Some desktops count the bar with the icon as free.
 static QRect roomBeside(const QRect &icon, const QScreen &screen)
 {
-    QRect free = X11::freeArea(screen);
-    if (free.contains(icon) && free.bottom() - icon.top() < bar)
+    QRect free = X11::freeArea(screen, icon.isValid() ? 0 : bar);
+    if (!icon.isValid() || !free.contains(icon.center()))
+        return free;
+    if (free.bottom() - icon.top() < bar)
         free.setBottom(icon.top());
-    else if (free.contains(icon) && icon.bottom() - free.top() < bar)
+    else if (icon.bottom() - free.top() < bar)
         free.setTop(icon.bottom());
+    else if (icon.right() - free.left() < bar)
+        free.setLeft(icon.right());
+    else if (free.right() - icon.left() < bar)
+        free.setRight(icon.left());
     return free;
 }
 
+/// Between the panel and what is around it.
+constexpr int gap = 8;
+
 QRect PanelWindow::place(QSize size, QPoint anchor, const QRect &free)
 {
-    constexpr int gap = 8;
     const QRect room = free.adjusted(gap, gap, -gap, -gap);
     QRect panel({}, size);
     panel.moveCenter(anchor);
@@ -80,7 +106,7 @@ QRect PanelWindow::place(QSize size, QPoint anchor, const QRect &free)
     return panel;
 }
 
-void PanelWindow::toggle(const QRect &icon)
+void PanelWindow::toggle(const QRect &knownIcon)
 {
     // The click on the icon may itself have taken the focus away.
     const bool justClosed = Clock::shared().uptime() - closedAt_ < 0.3s;
@@ -91,12 +117,14 @@ void PanelWindow::toggle(const QRect &icon)
     // Before its answer, the panel would take no click.
     if (DesktopWindow::bringQuestion())
         return;
-    const auto *at = QGuiApplication::screenAt(icon.isValid() ? icon.center() : pointer());
-    const auto &screen = at ? *at : *QWindow::screen();
+    const QRect icon = knownIcon.isValid() ? knownIcon : clickedIcon();
+    setScreen(icon.isValid() ? QGuiApplication::screenAt(icon.center()) : nullptr);
     hadFocus_ = false;
     setInset(isComposited() ? 12 : 0);
     X11::keepOffLists(*this);
-    place_ = place(size(), anchorOf(icon, screen), roomBeside(icon, screen) + (QMargins() + inset_ / 2));
+    room_ = roomBeside(icon, *screen()) + (QMargins() + inset_ / 2);
+    takeSize();
+    place_ = place(size(), icon.isValid() ? icon.center() : usualCorner(*screen()), room_);
     setGeometry(*place_);
     show();
     raise();
@@ -120,7 +148,9 @@ void PanelWindow::setInset(int inset)
 
 void PanelWindow::takeSize()
 {
-    const QSize size = size_ + 2 * QSize(inset_, inset_);
+    QSize size = size_ + 2 * QSize(inset_, inset_);
+    if (room_.isValid())
+        size = size.boundedTo(room_.size() - 2 * QSize(gap, gap));
     // Tiling desktops fill their free space with any window that could have another size.
     setMinimumSize(size);
     setMaximumSize(size);

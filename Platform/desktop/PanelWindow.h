@@ -37,6 +37,8 @@ private:
 
     const QSize size_;
     int inset_ = 0;
+    /// What the screen has for it, since it opened.
+    QRect room_;
     /// Until it stands there.
     std::optional<QRect> place_;
     bool hadFocus_ = false;

@@ -7,8 +7,24 @@
 #include <QDBusPendingCallWatcher>
 #include <QDBusPendingReply>
 
+// Qt exports it without a header.
+extern Q_DECL_IMPORT void qDBusAddSpyHook(void (*)(const QDBusMessage &));
+
 constexpr auto service = "org.kde.StatusNotifierWatcher";
 constexpr auto path = "/StatusNotifierWatcher";
+
+static QPoint lastClick;
+
+static void noteClick(const QDBusMessage &message)
+{
+    if (message.interface() == "org.kde.StatusNotifierItem" && message.member() == "Activate")
+        lastClick = QPoint(message.arguments().value(0).toInt(), message.arguments().value(1).toInt());
+}
+
+QPoint Tray::clickedAt()
+{
+    return lastClick;
+}
 
 Tray &Tray::shared()
 {
@@ -17,6 +33,7 @@ Tray &Tray::shared()
 
 Tray::Tray() : watcher_(service, QDBusConnection::sessionBus()), announcement_(X11::atom("MANAGER"))
 {
+    [[maybe_unused]] static const bool isWatched = (qDBusAddSpyHook(noteClick), true);
     connect(&watcher_, &QDBusServiceWatcher::serviceOwnerChanged, this, &Tray::look);
     for (const auto *signal : {"StatusNotifierHostRegistered", "StatusNotifierHostUnregistered"})
         QDBusConnection::sessionBus().connect(service, path, service, signal, this, SLOT(look()));

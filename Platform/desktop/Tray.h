@@ -15,6 +15,9 @@ public:
 
     Published<bool> isThere;
 
+    /// Where the person last clicked one of our icons, in pixels, as most desktops tell it. Qt drops that.
+    static QPoint clickedAt();
+
 private:
     Q_SLOT void look();
     Q_SLOT void screenSaverChanged(bool isActive);

@@ -79,22 +79,38 @@ static std::optional<quint32> numberIn(xcb_window_t window, const char *property
     return *static_cast<quint32 *>(xcb_get_property_value(reply.get()));
 }
 
-QRect X11::freeArea(const QScreen &screen)
+QRect X11::freeArea(const QScreen &screen, int possibleBar)
 {
-    if (!server() || QGuiApplication::screens().size() > 1)
+    if (!server())
         return screen.availableGeometry();
     const auto number = [](const char *property, quint32 at) {
         return int(numberIn(xcb_setup_roots_iterator(xcb_get_setup(server())).data->root, property, at).value_or(0));
     };
+    const auto areaIn = [&number](const char *property, quint32 at) {
+        return QRect(number(property, at), number(property, at + 1), number(property, at + 2),
+                     number(property, at + 3));
+    };
+    const QRect whole = screen.geometry();
+    if (QGuiApplication::screens().size() > 1) {
+        // GNOME and Cinnamon tell one for each. Qt leaves each screen its corner, whatever the scale.
+        const double scale = screen.devicePixelRatio();
+        const QPoint corner = whole.topLeft();
+        for (quint32 at = 0;; at += 4) {
+            const QRect area = areaIn("_GTK_WORKAREAS_D0", at);
+            if (area.isEmpty())
+                return whole.adjusted(0, 0, 0, -possibleBar);
+            if (QRect(corner, whole.size() * scale).contains(area.center()))
+                return {corner + (area.topLeft() - corner) / scale, area.size() / scale};
+        }
+    }
     const QSize all(number("_NET_DESKTOP_GEOMETRY", 0), number("_NET_DESKTOP_GEOMETRY", 1));
-    const QRect area(number("_NET_WORKAREA", 0), number("_NET_WORKAREA", 1), number("_NET_WORKAREA", 2),
-                     number("_NET_WORKAREA", 3));
+    const QRect area = areaIn("_NET_WORKAREA", 0);
     // Plasma 5 has only the desktop's size wrong. The area then ends at no edge of it.
     if (all.isEmpty() || (area.right() + 1 != all.width() && area.bottom() + 1 != all.height()))
         return screen.availableGeometry();
-    const double scale = double(screen.geometry().width()) / all.width();
+    const double scale = double(whole.width()) / all.width();
     // Some desktops are several screens wide, of which this is one.
-    if (std::abs(all.height() * scale - screen.geometry().height()) > 2)
+    if (std::abs(all.height() * scale - whole.height()) > 2)
         return screen.availableGeometry();
     return {area.topLeft() * scale, area.size() * scale};
 }

@@ -16,8 +16,9 @@ xcb_window_t managerOf(const QByteArray &job);
 QString focusedWindow();
 
 /// The part of a screen that the desktop's panels leave. From a change of the scale until the next login, Plasma 6
-/// gives Qt a wrong one, in the old scale's pixels.
-QRect freeArea(const QScreen &screen);
+/// gives Qt a wrong one, in the old scale's pixels. With several screens not all desktops tell it: there, a bar of the
+/// given height may stand at the foot.
+QRect freeArea(const QScreen &screen, int possibleBar = 64);
 
 /// Keeps a window out of the task bar, the pager and the switcher, if asked before it is shown.
 void keepOffLists(const QWindow &window);

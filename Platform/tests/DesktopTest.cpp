@@ -5,6 +5,7 @@
 #include "Platform/desktop/Quitting.h"
 #include "Platform/desktop/SingleInstance.h"
 #include "Platform/desktop/SystemDesktop.h"
+#include "Platform/desktop/Tray.h"
 #include "Platform/files/Files.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/testing/TestWorld.h"
@@ -13,6 +14,8 @@
 
 #include <QCursor>
 #include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusPendingCall>
 #include <QDBusVariant>
 #include <QGuiApplication>
 #include <QLocalServer>
@@ -272,7 +275,7 @@ TEST(DesktopWindow, FitsASmallScreenWithItsFrame)
     }
 }
 
-TEST(DesktopWindow, TakesThePersonsSizeAgainAtANewScale)
+TEST(DesktopWindow, TakesThePersonsSizeAgainAtANewScaleOrAfterUndocking)
 {
     TestWorld world;
     QQmlEngine engine;
@@ -285,11 +288,13 @@ TEST(DesktopWindow, TakesThePersonsSizeAgainAtANewScale)
 
     auto *screen = QGuiApplication::primaryScreen();
     // Which of them comes depends on Qt and the desktop.
-    for (const bool isScaleTold : {true, false}) {
-        if (isScaleTold)
-            Q_EMIT screen->logicalDotsPerInchChanged(192);
-        else
-            Q_EMIT screen->availableGeometryChanged(screen->availableGeometry());
+    const std::function<void()> signs[] = {
+        [&] { Q_EMIT screen->logicalDotsPerInchChanged(192); },
+        [&] { Q_EMIT screen->availableGeometryChanged(screen->availableGeometry()); },
+        [&] { Q_EMIT qApp->screenRemoved(screen); },
+    };
+    for (const auto &tell : signs) {
+        tell();
         window->resize(225, 140);
         settle();
         for (int i = 0; i < 5; ++i)
@@ -390,31 +395,54 @@ TEST(PanelWindow, StandsBesideTheIconAndInsideTheFreeArea)
     EXPECT_EQ(PanelWindow::place({2000, 900}, {5, 5}, free).topLeft(), QPoint(8, 38));
 }
 
-TEST(PanelWindow, TakesTheCornerWhereThePointerIsUnknown)
+TEST(PanelWindow, StandsBesideTheClickOrElseInTheUsualCorner)
 {
     TestWorld world;
+    Tray::shared();
     QQmlEngine engine;
     const QRect free = QGuiApplication::primaryScreen()->availableGeometry();
-    QCursor::setPos(free.left() + 20, free.bottom() - 20);
-    const auto opensAt = [&](QPoint anchor) {
+    const auto opened = [&] {
         PanelWindow panel(engine, {200, 300});
         panel.toggle({});
-        EXPECT_EQ(panel.geometry(), PanelWindow::place({200, 300}, anchor, free));
+        return panel.geometry();
     };
-    opensAt(QCursor::pos());
-    qputenv("WAYLAND_DISPLAY", "wayland-0");
-    opensAt(free.topRight());
-    const auto restore = qScopeGuard([old = qgetenv("LANGUAGE")] { qputenv("LANGUAGE", old); });
+    const auto tellClick = [](QPoint place) {
+        auto click = QDBusMessage::createMethodCall(QDBusConnection::sessionBus().baseService(), "/StatusNotifierItem",
+                                                    "org.kde.StatusNotifierItem", "Activate");
+        click << place.x() << place.y();
+        QDBusConnection::connectToBus(QDBusConnection::SessionBus, "tray").asyncCall(click);
+        EXPECT_TRUE(waitUntil([&] { return Tray::clickedAt() == place; }));
+    };
+    const auto restore = qScopeGuard([language = qgetenv("LANGUAGE")] {
+        qunsetenv("WAYLAND_DISPLAY");
+        qputenv("LANGUAGE", language);
+    });
+    const QPoint middle = free.center();
+    for (const QPoint place : {QPoint(middle.x(), free.bottom() - 12), QPoint(middle.x(), free.top() + 12),
+                               QPoint(free.left() + 12, middle.y()), QPoint(free.right() - 12, middle.y())}) {
+        qunsetenv("WAYLAND_DISPLAY");
+        QCursor::setPos(place);
+        const QRect panel = opened();
+        EXPECT_TRUE(free.contains(panel) && !panel.contains(place)) << place.x() << ' ' << place.y();
+        EXPECT_TRUE((panel + (QMargins() + 32)).contains(place)) << place.x() << ' ' << place.y();
+        qputenv("WAYLAND_DISPLAY", "wayland-0");
+        QCursor::setPos(middle);
+        tellClick(place);
+        EXPECT_EQ(opened(), panel) << "where only the tray tells it";
+    }
+    for (const QPoint unknown : {QPoint(9000, 9000), middle, QPoint(0, 0)}) {
+        tellClick(unknown);
+        EXPECT_EQ(opened().topRight(), free.topRight() + QPoint(-8, 8));
+    }
     qputenv("LANGUAGE", "fa:en");
-    opensAt(free.topLeft());
-    qunsetenv("WAYLAND_DISPLAY");
+    EXPECT_EQ(opened().topLeft(), free.topLeft() + QPoint(8, 8));
 }
 
 TEST(PanelWindow, LeavesTheIconFreeWhereTheBarCountsAsFree)
 {
     TestWorld world;
     QQmlEngine engine;
-    PanelWindow panel(engine, {200, 300});
+    PanelWindow panel(engine, {200, 3000});
     const QRect free = QGuiApplication::primaryScreen()->availableGeometry();
     for (const int top : {free.top() + 2, free.bottom() - 18}) {
         const QRect icon(free.right() - 18, top, 16, 16);
