@@ -75,13 +75,14 @@ void whenScaleChanges(QQuickWindow &window, const std::function<void()> &follow)
 {
     // It goes with the window, which alone keeps it.
     const std::shared_ptr<Follower> follower(new Follower{window, follow});
-    const auto watch = [&window, follower](const QScreen *screen) {
-        const auto begin = [follower] { follower->begin(); };
+    const auto begin = [follower] { follower->begin(); };
+    const auto watch = [&window, begin](const QScreen *screen) {
         QObject::connect(screen, &QScreen::logicalDotsPerInchChanged, &window, begin);
         // Qt 6.8 tells of a new scale only so, and Plasma 6 tells no running program on X11 of more.
         QObject::connect(screen, &QScreen::availableGeometryChanged, &window, begin);
     };
     std::ranges::for_each(QGuiApplication::screens(), watch);
     QObject::connect(qApp, &QGuiApplication::screenAdded, &window, watch);
+    QObject::connect(qApp, &QGuiApplication::screenRemoved, &window, begin);
     QObject::connect(&window, &QWindow::windowStateChanged, &window, [follower] { follower->wait(); });
 }

@@ -469,10 +469,14 @@ TEST_F(Widget, WindowSwitchesMovesAndKeepsSizeAndPlace)
         QApplication::activePopupWidget()->close();
         EXPECT_EQ(wanted, 1) << "a finger that rests opens the menu alone";
     }
-    EXPECT_EQ(WidgetWindow(engine).geometry(), QRect(left.topLeft(), QSize(170, 170)));
-
     Defaults::standard().set("widgetPlace", QVariantList{9000, 9000});
+    EXPECT_EQ(WidgetWindow(engine).geometry(), QRect(left.topLeft(), QSize(170, 170)))
+        << "it counts from its own screen, wherever that stands now";
+
+    Defaults::standard().set("widgetPlaceOnScreen", QVariantList{"unplugged", 20, 20});
     EXPECT_TRUE(QGuiApplication::primaryScreen()->geometry().contains(WidgetWindow(engine).geometry()));
+    Defaults::standard().set("widgetPlace", QVariantList{100, 200});
+    EXPECT_EQ(WidgetWindow(engine).position(), QPoint(100, 200));
 }
 
 } // namespace

@@ -18,6 +18,8 @@ namespace {
 
 constexpr auto familyKey = "widgetFamily";
 constexpr auto placeKey = "widgetPlace";
+/// The screen's name, and the place on it. The place above counts from the first screen, wherever that stands.
+constexpr auto placeOnScreenKey = "widgetPlaceOnScreen";
 
 const struct {
     QSize size;
@@ -33,6 +35,25 @@ QRegion outline(QSize size)
     QPainterPath path;
     path.addRoundedRect(QRect({}, size), 20, 20);
     return path.toFillPolygon().toPolygon();
+}
+
+/// Where the person has put it, or else the first screen's corner.
+QPoint keptCorner()
+{
+    const auto onScreen = Defaults::standard().get(placeOnScreenKey, QVariantList());
+    for (const auto *screen : QGuiApplication::screens()) {
+        if (onScreen.size() == 3 && onScreen[0] == screen->name())
+            return screen->geometry().topLeft() + QPoint(onScreen[1].toInt(), onScreen[2].toInt());
+    }
+    const auto kept = Defaults::standard().get(placeKey, QVariantList());
+    return kept.size() == 2 ? QPoint(kept[0].toInt(), kept[1].toInt())
+                            : X11::freeArea(*QGuiApplication::primaryScreen(), 0).topRight();
+}
+
+/// Inside the screen, but over a bar that only may be there: the widget lies below it.
+QPoint inside(const QScreen &screen, QRect window)
+{
+    return PanelWindow::place(window.size(), window.center(), X11::freeArea(screen, 0)).topLeft();
 }
 
 } // namespace
@@ -55,7 +76,6 @@ WidgetWindow::WidgetWindow(QQmlEngine &engine) : QQuickView(&engine, nullptr)
     setFamily(Family(std::clamp<int>(Defaults::standard().get<int>(familyKey, Medium), Small, Large)));
     // At a login the screens may come after the widget.
     connect(qApp, &QGuiApplication::screenAdded, this, &WidgetWindow::takePlace, Qt::QueuedConnection);
-    connect(qApp, &QGuiApplication::screenRemoved, this, &WidgetWindow::takePlace, Qt::QueuedConnection);
     whenScaleChanges(*this, [this] { takePlace(); });
 }
 
@@ -70,14 +90,11 @@ void WidgetWindow::setFamily(Family family)
 void WidgetWindow::takePlace()
 {
     const QSize size = families[family_].size;
-    const auto kept = Defaults::standard().get(placeKey, QVariantList());
-    const auto *first = QGuiApplication::primaryScreen();
-    const QPoint corner =
-        kept.size() == 2 ? QPoint(kept[0].toInt(), kept[1].toInt()) : X11::freeArea(*first).topRight();
+    const QPoint corner = keptCorner();
     const auto *screen = QGuiApplication::screenAt(corner);
     setMinimumSize(size);
     setMaximumSize(size);
-    setGeometry(PanelWindow::place(size, QRect(corner, size).center(), X11::freeArea(screen ? *screen : *first)));
+    setGeometry({inside(screen ? *screen : *QGuiApplication::primaryScreen(), {corner, size}), size});
     if (X11::server())
         setMask(outline(size));
 }
@@ -123,6 +140,14 @@ static void letGo(QMouseEvent &event)
     event.setExclusiveGrabber(event.point(0), nullptr);
 }
 
+void WidgetWindow::exposeEvent(QExposeEvent *event)
+{
+    // i3 moves it by the height of the title that it doesn't have.
+    if (isExposed() && !std::exchange(wasShown_, true))
+        takePlace();
+    QQuickView::exposeEvent(event);
+}
+
 void WidgetWindow::mousePressEvent(QMouseEvent *event)
 {
     if (event->button() == Qt::RightButton)
@@ -151,11 +176,12 @@ void WidgetWindow::mouseMoveEvent(QMouseEvent *event)
 void WidgetWindow::mouseReleaseEvent(QMouseEvent *event)
 {
     if (std::exchange(isDragged_, false)) {
-        const QPoint corner = event->globalPosition().toPoint() - grip_;
         const auto *at = QGuiApplication::screenAt(event->globalPosition().toPoint());
-        const auto place =
-            PanelWindow::place(size(), QRect(corner, size()).center(), X11::freeArea(at ? *at : *screen()));
+        const auto &its = at ? *at : *screen();
+        const QPoint place = inside(its, {event->globalPosition().toPoint() - grip_, size()});
+        const QPoint onScreen = place - its.geometry().topLeft();
         Defaults::standard().set(placeKey, QVariantList{place.x(), place.y()});
+        Defaults::standard().set(placeOnScreenKey, QVariantList{its.name(), onScreen.x(), onScreen.y()});
         takePlace();
     } else if (isCancelled_) {
         letGo(*event);

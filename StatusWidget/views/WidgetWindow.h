@@ -21,6 +21,7 @@ Q_SIGNALS:
 
 protected:
     bool event(QEvent *event) override;
+    void exposeEvent(QExposeEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
@@ -30,6 +31,7 @@ private:
     void showMenu(QPoint place);
 
     Family family_ = Medium;
+    bool wasShown_ = false;
     /// Where the pointer took hold of the window.
     QPoint grip_;
     quint64 pressedAt_ = 0;
