@@ -75,14 +75,16 @@ ModalLayer {
             id: apart
             active: false
             sourceComponent: Window {
+                readonly property size room: DesktopServices.roomFor(sheet)
+
                 title: sheet.title
                 flags: Qt.Dialog
                 modality: Qt.WindowModal
                 color: sheet.Theme.cardBackground
-                width: Math.max(sheet.idealWidth || screen.implicitWidth, minimumWidth)
-                height: Math.max(sheet.idealHeight || screen.implicitHeight, minimumHeight)
-                minimumWidth: sheet.minimumWidth
-                minimumHeight: sheet.minimumHeight
+                width: Math.min(Math.max(sheet.idealWidth || screen.implicitWidth, minimumWidth), room.width)
+                height: Math.min(Math.max(sheet.idealHeight || screen.implicitHeight, minimumHeight), room.height)
+                minimumWidth: Math.min(sheet.minimumWidth, room.width)
+                minimumHeight: Math.min(sheet.minimumHeight, room.height)
                 // It would stand before a layer that covers the sheet, and keep the person from answering that.
                 visible: !!sheet.value && !sheet.isCovered
                 onClosing: close => {

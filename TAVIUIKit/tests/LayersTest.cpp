@@ -114,7 +114,7 @@ TEST(Layers, ASheetTooLargeForItsWindowGetsItsOwn)
             property int asked: 0
             ActionButton { objectName: "below"; focus: true }
             Sheet {
-                value: open; title: "Devices"; minimumWidth: 460
+                value: open; title: "Devices"; minimumWidth: 460; minimumHeight: 4600
                 onDismissed: { asked++; open = false }
                 Item { objectName: "screen" }
             }
@@ -135,6 +135,7 @@ TEST(Layers, ASheetTooLargeForItsWindowGetsItsOwn)
     EXPECT_EQ(with[0]->transientParent(), &scene.view());
     EXPECT_EQ(with[0]->modality(), Qt::WindowModal);
     EXPECT_EQ(with[0]->width(), 460);
+    EXPECT_LT(with[0]->height(), with[0]->screen()->availableGeometry().height()) << "its foot can be reached";
     EXPECT_TRUE(waitUntil([&] { return scene.view().grabWindow().pixelColor(160, 240).lightness() < 200; }));
     const QImage below = scene.view().grabWindow();
     EXPECT_EQ(below.pixel(160, 400), below.pixel(160, 2)) << "an empty sheet lies over the window";
