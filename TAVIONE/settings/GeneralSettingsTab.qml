@@ -27,7 +27,6 @@ GroupedForm {
         SwitchRow {
             text: localized("auto_connect")
             detail: enabled ? "" : localized("auto_connect_needs_login", localized("start_at_login"))
-            detailColor: Theme.primaryText
             enabled: viewModel.canChangeAutoConnect
             value: viewModel.autoConnect
             onEdited: value => viewModel.autoConnect = value

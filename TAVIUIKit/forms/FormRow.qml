@@ -29,7 +29,7 @@ Pressable {
     property bool busy: false
     /// Looks unavailable but for `detail`, the reason; when it is pressed, that says why too.
     property bool dimmed: false
-    readonly property real clarity: dimmed ? 0.45 : 1
+    readonly property real clarity: dimmed || !enabled && !busy ? 0.45 : 1
     default property alias controls: controls.data
 
     pressable: false
@@ -46,7 +46,6 @@ Pressable {
     contentItem: RowLayout {
         id: line
         spacing: 12
-        opacity: row.enabled || row.busy ? 1 : 0.45
 
         Item {
             id: lead

@@ -25,7 +25,7 @@ constexpr auto look = R"(
     QPushButton { min-height: 36px; padding: 0 14px; border: 2px solid transparent; border-radius: 10px;
                   background: rgba(128, 128, 128, 0.18); font-weight: 600; outline: none; }
     QPushButton#allow { background: #0a66d6; color: white; }
-    QPushButton:focus { border-color: #6db3ff; })";
+    QPushButton:focus { border-color: palette(text); })";
 
 /// Any program may ask, and no name may push the question out of its window.
 QString shortened(const QString &name)
