@@ -11,7 +11,7 @@ class Drawing : public QQuickPaintedItem {
 
 public:
     using QQuickPaintedItem::QQuickPaintedItem;
-    void paint(QPainter *painter) override { drawing_.render(painter); }
+    void paint(QPainter *painter) override { drawing_.render(painter, boundingRect()); }
     void setFile(const QString &file);
 
 private:
