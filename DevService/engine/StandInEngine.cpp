@@ -16,6 +16,9 @@
 
 namespace {
 
+/// The addresses may be of a kind that is dead here, so the next is tried while one is silent.
+constexpr auto headStart = 250ms;
+
 enum Code { rejected = 0, unreachable = 1, unauthorized = 2 };
 
 EnginePlugin::Error failure(Code code, const QString &text)
@@ -119,26 +122,31 @@ Task<StandInEngine::Line> StandInEngine::rise(QString text)
 
 Task<StandInEngine::Line> StandInEngine::reachNode(StrictDocument document)
 {
-    std::exception_ptr error;
-    for (const auto &text : document.addresses) {
-        const auto address = *parseSocketAddress(text);
-        const auto began = Clock::shared().uptime();
-        try {
-            const auto line =
-                co_await withTimeout(document.healthCheckTimeout,
-                                     Connection::open(address.host.toString(), address.port, rulesOf(document)));
-            const auto ping = QString::number(qint64((Clock::shared().uptime() - began) / 1ms));
-            log(LogLevel::debug,
-                QString("Selected endpoint: tls://%1 (%2) (%3 ms)").arg(document.hostname, text, ping));
-            document.network.remoteAddress = address.host.toString();
-            listener_->announced(document.network);
-            co_return line;
-        } catch (...) {
-            error = std::current_exception();
-            log(LogLevel::warn, QString("No way to %1: %2").arg(text, describe(error)));
-        }
+    QList<Task<Way>> ways;
+    for (const auto &address : document.addresses)
+        ways << reachAddress(document, address);
+    const auto way = co_await firstToSucceed(ways, headStart);
+    log(LogLevel::debug,
+        QString("Selected endpoint: tls://%1 (%2) (%3 ms)")
+            .arg(document.hostname, way.address)
+            .arg(qint64(way.ping / 1ms)));
+    document.network.remoteAddress = parseSocketAddress(way.address)->host.toString();
+    listener_->announced(document.network);
+    co_return way.line;
+}
+
+Task<StandInEngine::Way> StandInEngine::reachAddress(StrictDocument document, QString text)
+{
+    const auto address = *parseSocketAddress(text);
+    const auto began = Clock::shared().uptime();
+    try {
+        const auto line = co_await withTimeout(
+            document.healthCheckTimeout, Connection::open(address.host.toString(), address.port, rulesOf(document)));
+        co_return {line, text, Clock::shared().uptime() - began};
+    } catch (...) {
+        log(LogLevel::warn, QString("No way to %1: %2").arg(text, describe(std::current_exception())));
+        throw;
     }
-    std::rethrow_exception(error);
 }
 
 Task<> StandInEngine::exchange(Line line, QByteArray bytes)

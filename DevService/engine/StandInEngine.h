@@ -29,10 +29,16 @@ public:
 
 private:
     using Line = std::shared_ptr<Connection>;
+    struct Way {
+        Line line;
+        QString address;
+        Seconds ping{};
+    };
 
     Task<> run(QString document);
     Task<Line> rise(QString text);
     Task<Line> reachNode(StrictDocument document);
+    Task<Way> reachAddress(StrictDocument document, QString address);
     /// Throws what the node's word makes an error.
     Task<> exchange(Line line, QByteArray bytes);
     void answerQuery(QTcpSocket &socket);

@@ -16,3 +16,11 @@ QString HostAndPort::text() const
     const QString name = host.contains(':') ? '[' + host + ']' : host;
     return port ? name + ':' + QString::number(*port) : name;
 }
+
+QStringList HostAndPort::at(const QList<QHostAddress> &addresses) const
+{
+    QStringList texts;
+    for (const auto &address : addresses)
+        texts << HostAndPort{address.toString(), port}.text();
+    return texts;
+}

@@ -96,3 +96,29 @@ template <class T> Task<T> race(QList<Task<T>> operations)
         throw TaskCancelled();
     co_return winner->result();
 }
+
+/// The first result. An operation begins when the one before has failed, or is still at work after `headStart`. When
+/// all have failed, the last error is thrown.
+template <class T> Task<T> firstToSucceed(QList<Task<T>> operations, Seconds headStart)
+{
+    const Promise<T> first;
+    qsizetype open = operations.size();
+    TaskOwner running(co_await runningTask());
+    for (const auto &operation : operations) {
+        const Promise<> next;
+        running.start([&open, operation, first, next]() -> Task<> {
+            try {
+                first.finish(co_await operation);
+            } catch (...) {
+                if (--open == 0)
+                    first.failWith(std::current_exception());
+            }
+            next.finish();
+        });
+        const Timer timer = Clock::shared().after(headStart, [next] { next.finish(); });
+        co_await next;
+        if (first.isDone())
+            break;
+    }
+    co_return co_await first;
+}

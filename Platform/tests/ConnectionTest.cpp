@@ -118,6 +118,25 @@ TEST_F(ConnectionTest, SaysWhyNothingAnswers)
     }
 }
 
+TEST_F(ConnectionTest, TheNextAddressIsTriedWhileTheFirstIsSilent)
+{
+    // A full queue takes no more connections, and refuses none.
+    QTcpServer silent;
+    silent.setListenBacklogSize(0);
+    ASSERT_TRUE(silent.listen(QHostAddress("127.0.0.2"), server.serverPort()));
+    silent.pauseAccepting();
+    QTcpSocket queued;
+    queued.connectToHost(silent.serverAddress(), silent.serverPort());
+    ASSERT_TRUE(queued.waitForConnected());
+
+    world.network.names["half.example"] = {silent.serverAddress(), server.serverAddress()};
+    const auto opening = start(Connection::open("half.example", server.serverPort()));
+    settle();
+    world.advance(0.25s);
+    EXPECT_TRUE(waitUntil([&] { return opening.isDone(); }));
+    EXPECT_NO_THROW(opening.result());
+}
+
 TEST_F(ConnectionTest, CancellingEndsAWaitAtOnce)
 {
     // Accepts, and never says a word of TLS.

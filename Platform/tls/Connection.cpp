@@ -1,7 +1,7 @@
 #include "Platform/tls/Connection.h"
 
 #include "Platform/network/Address.h"
-#include "Platform/tasks/Promise.h"
+#include "Platform/tasks/Timing.h"
 #include "Platform/trust/Trust.h"
 
 #include <openssl/err.h>
@@ -16,6 +16,9 @@
 namespace {
 
 using Kind = ConnectionError::Kind;
+
+/// So long an address may be silent before the next one is tried too: all of one kind may be dead.
+constexpr auto headStart = 250ms;
 
 ConnectionError systemError(int number)
 {
@@ -84,29 +87,22 @@ Task<std::shared_ptr<Connection>> Connection::open(QString host, quint16 port, s
 
     auto &network = Network::shared();
     const auto interface = network.interfaceFor(route).toUtf8();
-    std::optional<ConnectionError> error;
-    for (const auto &address : co_await network.resolve(host)) {
-        const auto connection = std::make_shared<Connection>();
-        try {
-            co_await connection->dial(address, port, address.isLoopback() ? QByteArray() : interface);
-        } catch (const ConnectionError &failure) {
-            error = failure;
-            continue;
+    QList<Task<std::shared_ptr<Connection>>> dials;
+    for (const auto &address : co_await network.resolve(host))
+        dials << dial(address, port, address.isLoopback() ? QByteArray() : interface);
+    const auto connection = co_await firstToSucceed(dials, headStart);
+    if (tls) {
+        if (!tls->accepts) {
+            tls->accepts = [name = tls->serverName.isEmpty() ? host : tls->serverName](const auto &presented) {
+                return !evaluateTrust(presented, name).isEmpty();
+            };
         }
-        if (tls) {
-            if (!tls->accepts) {
-                tls->accepts = [name = tls->serverName.isEmpty() ? host : tls->serverName](const auto &presented) {
-                    return !evaluateTrust(presented, name).isEmpty();
-                };
-            }
-            co_await connection->secure(*tls);
-        }
-        co_return connection;
+        co_await connection->secure(*tls);
     }
-    throw *error;
+    co_return connection;
 }
 
-Task<> Connection::dial(QHostAddress address, quint16 port, QByteArray interface)
+Task<std::shared_ptr<Connection>> Connection::dial(QHostAddress address, quint16 port, QByteArray interface)
 {
     addrinfo hints{};
     hints.ai_flags = AI_NUMERICHOST | AI_NUMERICSERV;
@@ -120,12 +116,13 @@ Task<> Connection::dial(QHostAddress address, quint16 port, QByteArray interface
     const int socket = ::socket(target->ai_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
     if (socket < 0)
         throw systemError(errno);
-    stream_.reset(BIO_new_socket(socket, BIO_CLOSE));
+    const auto connection = std::make_shared<Connection>();
+    connection->stream_.reset(BIO_new_socket(socket, BIO_CLOSE));
     if (!interface.isEmpty()
         && setsockopt(socket, SOL_SOCKET, SO_BINDTODEVICE, interface.constData(), socklen_t(interface.size())) != 0)
         throw systemError(errno);
     if (connect(socket, target->ai_addr, target->ai_addrlen) == 0)
-        co_return;
+        co_return connection;
     if (errno != EINPROGRESS)
         throw systemError(errno);
     co_await until(socket, QSocketNotifier::Write);
@@ -134,6 +131,7 @@ Task<> Connection::dial(QHostAddress address, quint16 port, QByteArray interface
     getsockopt(socket, SOL_SOCKET, SO_ERROR, &error, &size);
     if (error != 0)
         throw systemError(error);
+    co_return connection;
 }
 
 Task<> Connection::secure(TLSOptions options)

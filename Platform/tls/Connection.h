@@ -35,7 +35,7 @@ public:
     QString interfaceName() const;
 
 private:
-    Task<> dial(QHostAddress address, quint16 port, QByteArray interface);
+    static Task<std::shared_ptr<Connection>> dial(QHostAddress address, quint16 port, QByteArray interface);
     Task<> secure(TLSOptions options);
 
     OpenSSLOwned<BIO, BIO_free_all> stream_;

@@ -101,16 +101,25 @@ void ConnectionTest::setUplink(bool isThere)
 
 void ConnectionTest::swallowWithoutUplink()
 {
-    silentPorts_.emplace_back(QUrl(service.origin()).port());
-    silentPorts_.emplace_back(service.catalogue.entryFor("").port);
-    silentPorts_.emplace_back(resolver_.serverPort());
+    for (const int port :
+         {QUrl(service.origin()).port(), int(service.catalogue.entryFor("").port), int(resolver_.serverPort())})
+        silentPorts_.emplace_back(QHostAddress(nowhere), port);
+}
+
+void ConnectionTest::loseIPv6()
+{
+    hasDeadIPv6_ = true;
+    for (auto &entry : service.catalogue.entries.entries)
+        entry.addresses.clear();
+    silentPorts_.emplace_back(QHostAddress::LocalHostIPv6, service.catalogue.entryFor("").port);
+    layNames();
 }
 
 /// A full queue takes no more connections, and refuses none.
-ConnectionTest::SilentPort::SilentPort(int port)
+ConnectionTest::SilentPort::SilentPort(const QHostAddress &address, int port)
 {
     server.setListenBacklogSize(0);
-    server.listen(QHostAddress(nowhere), quint16(port));
+    server.listen(address, quint16(port));
     server.pauseAccepting();
     for (auto &waiting : queue)
         waiting.connectToHost(server.serverAddress(), server.serverPort());
@@ -139,8 +148,11 @@ void ConnectionTest::layNames()
     for (const auto *address : {"127.0.0.2", relayAddress})
         lead(address, hasNetwork(), address);
     lead(Catalogue::address, hasNetwork() && reachesEntries);
-    for (const auto &entry : service.catalogue.entries.entries)
+    for (const auto &entry : service.catalogue.entries.entries) {
         lead(entry.name, hasNetwork() && reachesEntries);
+        if (hasDeadIPv6_)
+            world.network.names[entry.name].prepend(QHostAddress::LocalHostIPv6);
+    }
     for (const auto &resolver : RawReachability::publicResolvers)
         lead(resolver, hasNetwork() && carriesTraffic);
     for (const auto &canary : RestrictedNetworkDetector::shared().canaries)

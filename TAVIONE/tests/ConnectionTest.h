@@ -37,6 +37,9 @@ protected:
     void setUplink(bool isThere);
     /// From now on, what is sent without an uplink is swallowed instead of refused.
     void swallowWithoutUplink();
+    /// From now on configurations lead to nodes by their names alone, and of a name's addresses the first, which is of
+    /// IPv6, never answers.
+    void loseIPv6();
     /// Docks the laptop, or takes it along.
     void moveToOtherNetwork();
 
@@ -78,8 +81,9 @@ private:
     bool hasNetwork() const;
 
     bool hasUplink_ = true;
+    bool hasDeadIPv6_ = false;
     struct SilentPort {
-        explicit SilentPort(int port);
+        SilentPort(const QHostAddress &address, int port);
 
         QTcpServer server;
         std::array<QTcpSocket, 2> queue;

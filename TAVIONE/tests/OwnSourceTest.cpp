@@ -109,6 +109,15 @@ TEST_P(OwnSource, EveryConnectThatStandsForAPressTakesIt)
     EXPECT_EQ(starts, QStringList({own, own}));
 }
 
+TEST_P(OwnSource, ItsNodeIsReachedWhereIPv6IsDead)
+{
+    loseIPv6();
+    chooseSource(import("robin@example.org"));
+    ConnectToggle::shared().toggleConnection();
+    EXPECT_TRUE(passUntilShown(VPNStatus::connected, 5s));
+    EXPECT_EQ(engine.setting("addresses").count("]:"), 1);
+}
+
 TEST_P(OwnSource, AReconnectForNewRulesKeepsIt)
 {
     connectWithIt();

@@ -76,6 +76,10 @@ protected:
         }
         if (GetParam() % 3 == 1)
             lendRelay();
+        if (GetParam() % 6 == 3) {
+            loseIPv6();
+            note("IPv6 is dead");
+        }
         haveRunBefore();
         becomeSomebodyElse();
         Defaults::standard().set("tavi_did_auto_connect_once", true);

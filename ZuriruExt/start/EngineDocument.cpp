@@ -41,12 +41,12 @@ TrustZuriruConfig parse(const QString &config)
     throw ProviderErrors::invalidConfiguration();
 }
 
-Task<QString> resolveEndpointHost(QString host)
+Task<QList<QHostAddress>> resolveEndpointHost(QString host)
 {
     tunnelLog("Resolving hostname: %s", host);
     QString why;
     try {
-        co_return (co_await withTimeout(resolveTimeout, Network::shared().resolve(host))).first().toString();
+        co_return co_await withTimeout(resolveTimeout, Network::shared().resolve(host));
     } catch (const ConnectionError &error) {
         why = QString::fromUtf8(error.text);
     } catch (const TimedOut &) {
@@ -64,10 +64,9 @@ Task<QStringList> literalAddresses(QStringList addresses)
         tunnelLog("Endpoint is already an address — using as-is");
         co_return addresses;
     }
-    const HostAndPort resolved{co_await resolveEndpointHost(first.host),
-                               first.port.value_or(TrustZuriruConfig::defaultPort)};
-    tunnelLog("Resolved %s → %s", first.host, resolved.host);
-    co_return QStringList{resolved.text()};
+    const auto resolved = first.at(co_await resolveEndpointHost(first.host));
+    tunnelLog("Resolved %s → %s", first.host, resolved);
+    co_return resolved;
 }
 
 } // namespace

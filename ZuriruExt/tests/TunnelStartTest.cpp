@@ -94,10 +94,10 @@ TEST_F(TunnelStartTest, HandsTheEngineLiteralAddressesOnly)
 {
     world.network.names["six.example"] = {QHostAddress("2001:db8::6"), QHostAddress("192.0.2.6")};
     const std::pair<QString, QString> cases[] = {
-        {"tt://a:b@six.example", R"(["[2001:db8::6]:8444"])"},
+        {"tt://a:b@six.example", R"(["[2001:db8::6]:8444", "192.0.2.6:8444"])"},
         {"tt://a:b@[2001:db8::1]:443", R"(["[2001:db8::1]:443"])"},
         {"tt://a:b@gone.example?addrs=192.0.2.1:1,192.0.2.2:2", R"(["192.0.2.1:1", "192.0.2.2:2"])"},
-        {R"({"sni":"a","host":"six.example","port":1,"password":"loglevel"})", R"(["[2001:db8::6]:1"])"},
+        {R"({"sni":"a","host":"six.example","port":1,"password":"loglevel"})", R"(["[2001:db8::6]:1", "192.0.2.6:1"])"},
         {"tt://a:b@gone.example", "Configuration error: dns_unresolved: gone.example"},
         {"vless://a@b", "Invalid config format"},
     };

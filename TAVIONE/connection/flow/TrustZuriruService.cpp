@@ -2,7 +2,6 @@
 
 #include "Platform/log/LogRedaction.h"
 #include "Platform/network/Address.h"
-#include "Platform/network/HostAndPort.h"
 #include "Platform/network/Network.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/world/World.h"
@@ -90,8 +89,8 @@ Task<> TrustZuriruService::start(QString uri, QStringList routes)
 
     const auto node = HostAndPort::parse(config->endpoint.addresses.value(0));
     if (!node.host.isEmpty() && parseAddress(node.host).isNull()) {
-        if (const auto ip = co_await cachedOrResolvedAddress(node.host))
-            config->endpoint.addresses = {HostAndPort{*ip, node.port.value_or(TrustZuriruConfig::defaultPort)}.text()};
+        if (const auto found = co_await cachedOrResolvedAddresses(node); !found.isEmpty())
+            config->endpoint.addresses = found;
     }
 
     const ProfileDocument document(*config, TrustZuriruConfig::entryNumber(uri));
@@ -102,22 +101,23 @@ Task<> TrustZuriruService::start(QString uri, QStringList routes)
     AppLogger::vpn.info("TrustZuriruService EngineProfile.start() called — waiting for state callback");
 }
 
-Task<std::optional<QString>> TrustZuriruService::cachedOrResolvedAddress(QString host)
+Task<QStringList> TrustZuriruService::cachedOrResolvedAddresses(HostAndPort node)
 {
-    if (dnsCache_.contains(host) && Clock::shared().sinceBoot() - dnsCache_[host].at < dnsCacheTTL) {
-        AppLogger::vpn.info("TrustZuriruService DNS cache hit: %s -> %s", host, dnsCache_[host].ip);
-        co_return dnsCache_[host].ip;
+    const auto known = dnsCache_.value(node.text());
+    if (!known.addresses.isEmpty() && Clock::shared().sinceBoot() - known.at < dnsCacheTTL) {
+        AppLogger::vpn.info("TrustZuriruService DNS cache hit: %s -> %s", node.host, known.addresses);
+        co_return known.addresses;
     }
     try {
-        const auto ip = (co_await withTimeout(lookupLimit, Network::shared().resolve(host))).first().toString();
-        AppLogger::vpn.info("TrustZuriruService resolved: %s -> %s", host, ip);
-        dnsCache_[host] = {ip, Clock::shared().sinceBoot()};
-        co_return ip;
+        const auto found = node.at(co_await withTimeout(lookupLimit, Network::shared().resolve(node.host)));
+        AppLogger::vpn.info("TrustZuriruService resolved: %s -> %s", node.host, found);
+        dnsCache_[node.text()] = {found, Clock::shared().sinceBoot()};
+        co_return found;
     } catch (const ConnectionError &) {
     } catch (const TimedOut &) {
     }
-    AppLogger::vpn.info("TrustZuriruService could not resolve %s — the engine gets the name", host);
-    co_return std::nullopt;
+    AppLogger::vpn.info("TrustZuriruService could not resolve %s — the engine gets the name", node.host);
+    co_return {};
 }
 
 bool TrustZuriruService::stop()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/network/HostAndPort.h"
 #include "Platform/tasks/Task.h"
 #include "Platform/time/Clock.h"
 #include "Platform/values/Published.h"
@@ -30,15 +31,17 @@ public:
 
 private:
     struct Resolved {
-        QString ip;
+        QStringList addresses;
         Seconds at{};
     };
     void setupEngineProfile();
-    Task<std::optional<QString>> cachedOrResolvedAddress(QString host);
+    /// The node's literal addresses; none when its name can't be resolved.
+    Task<QStringList> cachedOrResolvedAddresses(HostAndPort node);
 
     /// Shared, so that a running start keeps its profile alive through a reset().
     std::shared_ptr<EngineProfile> engineProfile_;
     /// Counts the profiles made; only the latest one's reports are published.
     int profiles_ = 0;
+    /// By host and port.
     QHash<QString, Resolved> dnsCache_;
 };
