@@ -6,7 +6,6 @@
 #include "Platform/values/Until.h"
 #include "Platform/world/World.h"
 #include "TAVICore/account/AccountMessages.h"
-#include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/network/NetworkMonitor.h"
@@ -181,9 +180,7 @@ void VPNManager::tunnelCameUp()
 void VPNManager::tunnelStood()
 {
     recovery_->drops.tunnelStood();
-    entries_->elsewhere.tunnelStood();
-    if (const auto entry = entries_->runningEntryId())
-        VPNEntries::shared().clearFailed(*entry);
+    entries_->tunnelStood();
 }
 
 VPNStatus VPNManager::displayStatus() const

@@ -7,8 +7,10 @@
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/policy/ClientPolicy.h"
+#include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/LivenessGiveUp.h"
+#include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/connection/config/PersonalConfig.h"
 #include "TAVIONE/connection/config/StoredConfig.h"
@@ -74,11 +76,11 @@ protected:
         world.network.all = isThere ? device : QList<NetworkInterface>();
         world.network.sources = QList{isThere ? theirs : QHostAddress(QHostAddress::LocalHost)};
     }
-    void failAllStarts()
+    void failAllStarts(Seconds after = 0s)
     {
-        world.vpn.onStart = [](TestVPN::Start) -> Task<> {
+        world.vpn.onStart = [after](TestVPN::Start) -> Task<> {
+            co_await sleep(after);
             throw VPNError(VPNError::connectionFailed, "Refused");
-            co_return;
         };
     }
     /// Nothing runs, nothing says "connecting", and nothing starts by itself.
@@ -200,21 +202,58 @@ TEST_F(RecoveryTest, ALockedAccountIsNotToldThatItsNetworkBlocksTheVPN)
 
 TEST_F(RecoveryTest, NothingRaisesTheTunnelOfALockedAccountOnceThatWasTold)
 {
-    // Here the recovery asks the service for another configuration.
-    VPNEntries::shared().enabled = false;
+    const auto usual = world.vpn.onStart;
+    for (const bool hasEntries : {true, false}) {
+        SCOPED_TRACE(hasEntries);
+        VPNEntries::shared().enabled = hasEntries;
+        connectAndRest();
+        pass(31s, 1s);
+        const auto before = notifications();
+        service.troubles = {{.path = "/vpn/config", .status = 403, .code = "ACCOUNT_FROZEN"}};
+        failAllStarts();
+        world.vpn.drop();
+        ASSERT_TRUE(passUntilShown(VPNStatus::error, 300s));
+        expectRest();
+        EXPECT_FALSE(isArmed());
+        post(AppDidBecomeActive{});
+        moveToOtherNetwork();
+        expectRest();
+        EXPECT_EQ(vpn().status->message, APIError(APIError::AccountNotAllowed).errorDescription());
+        EXPECT_EQ(notifications(), before + 1);
+        service.troubles.clear();
+        world.vpn.onStart = usual;
+    }
+}
+
+TEST_F(RecoveryTest, WhoHasChosenNoLocationFindsTheVPNWhereItWasBeforeAllFailed)
+{
+    const auto next = [] { return ConfigLink::parse(appGroupZuriruConfig())->host; };
     connectAndRest();
     pass(31s, 1s);
-    service.troubles = {{.path = "/vpn/config", .status = 403, .code = "ACCOUNT_FROZEN"}};
-    failAllStarts();
+    const auto home = next();
+    failAllStarts(1s);
     world.vpn.drop();
-    ASSERT_TRUE(passUntilShown(VPNStatus::error, 300s));
-    expectRest();
-    EXPECT_FALSE(isArmed());
-    post(AppDidBecomeActive{});
-    moveToOtherNetwork();
-    expectRest();
-    EXPECT_EQ(vpn().status->message, APIError(APIError::AccountNotAllowed).errorDescription());
-    EXPECT_EQ(notifications(), 1);
+    ASSERT_TRUE(passUntilSheet());
+    EXPECT_EQ(next(), home);
+
+    for (const bool isCalledOff : {false, true}) {
+        press();
+        ASSERT_TRUE(passUntil([&] { return next() != home; }));
+        if (isCalledOff)
+            vpn().disconnect(true);
+        else
+            ASSERT_TRUE(passUntilSheet());
+        pass(5s);
+        EXPECT_EQ(next(), home);
+    }
+
+    press();
+    ASSERT_TRUE(passUntil([&] { return next() != home; }));
+    auto block = *VPNEntries::shared().current();
+    block.entries.removeIf([&](const VPNEntry &entry) { return entry.name == home; });
+    VPNEntries::shared().save(block);
+    ASSERT_TRUE(passUntilSheet());
+    EXPECT_NE(next(), home) << "the service has no such node any more";
 }
 
 TEST_F(RecoveryTest, ButThatOfAFriendsNodeComesBack)

@@ -440,6 +440,42 @@ void EntryChooser::followSource(const std::optional<QString> &source)
 void EntryChooser::followChosenSource()
 {
     followSource(selectedProfileURL());
+    returnToBeginning();
+}
+
+void EntryChooser::noteBeginning()
+{
+    if (!beginning_)
+        beginning_ = appGroupZuriruConfig();
+}
+
+void EntryChooser::returnToBeginning()
+{
+    const auto beginning = std::exchange(beginning_, {});
+    const auto block = currentEntriesBlock();
+    const auto &locations = VPNLocationService::shared();
+    if (!beginning || !block || locations.explicitSelection() || zuriruMarkerPointsAtServiceChannel())
+        return;
+    const auto link = ConfigLink::parse(*beginning).value_or(ConfigLink());
+    // The service may have replaced or closed that node since.
+    const auto walk = EntryWalk::plan(*block, circumstances(*block));
+    const auto way = std::ranges::find_if(walk.plan(), [&](const EntryWalk::Step &step) {
+        return step.entry.name == link.host && link.value("addrs").value_or(step.address) == step.address
+            && !locations.isOutOfService(step.entry.group);
+    });
+    const auto pick =
+        way == walk.plan().end() ? currentEntryPick() : EntryPick::of(*way, block->v, *block->credentials);
+    // Only the file changes: the last attempt may have to be reported yet, with its own entry.
+    if (pick)
+        manager_.config().repointZuriruMarker(pick->uri);
+}
+
+void EntryChooser::tunnelStood()
+{
+    beginning_.reset();
+    elsewhere.tunnelStood();
+    if (const auto entry = runningEntryId())
+        VPNEntries::shared().clearFailed(*entry);
 }
 
 void EntryChooser::pointAtSource(const std::optional<QString> &source)
@@ -520,6 +556,7 @@ void EntryChooser::erase()
 {
     VPNEntries::shared().clear();
     lastPick_.reset();
+    beginning_.reset();
     stepFields_ = {};
     trial = {};
     node.forgetStandIn();

@@ -72,7 +72,12 @@ public:
     void pointAtSource(const std::optional<QString> &source);
     /// Does so if the latest connect had another source.
     void followSource(const std::optional<QString> &source);
+    /// Once the VPN is off. Without a chosen location, the next start by others is also where the attempts have begun
+    /// that just failed or were called off, and not where they ended.
     void followChosenSource();
+    /// Called before an attempt of ours writes what the next start raises.
+    void noteBeginning();
+    void tunnelStood();
     /// Points the lowered tunnel at the chosen location, so that the widget and on-demand raise it there too.
     void pointAtChosenLocation();
     /// Blames the latest connect's entry for a tunnel that ended before it was up, unless a process of ours died.
@@ -98,6 +103,7 @@ private:
     Task<> waitForUplink();
     void noteStep(const EntryWalk::Step &step);
     void reportLeavingChoice(const EntryWalk::Step &step) const;
+    void returnToBeginning();
 
     VPNManager &manager_;
     std::optional<EntryWalk> walk_;
@@ -106,6 +112,8 @@ private:
     /// The age in seconds of the pre-probe whose answers the walk began with.
     std::optional<int> preProbeAge_;
     bool entrySwitchInFlight_ = false;
+    /// What the next start would have raised before the attempts since a tunnel has stood.
+    std::optional<QString> beginning_;
     std::optional<EntryPick> lastPick_;
     QJsonObject stepFields_;
 };

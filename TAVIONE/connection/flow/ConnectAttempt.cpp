@@ -324,6 +324,7 @@ Task<> ConnectAttempt::startTunnel(ChosenConfig chosen)
         profile.stopTunnel();
     }
     const auto routes = manager_.channel().routes();
+    manager_.entries().noteBeginning();
     if (!manager_.config().writeZuriruMarker(chosen.config, routes))
         LocationSwitchCoordinator::shared().handleZuriruMarkerWriteFailure();
     manager_.setDesiredConnected(true, "connect()");

@@ -49,6 +49,7 @@ void DropRecovery::reset()
 void DropRecovery::forgetFailures()
 {
     attempts_ = shortTunnels_ = 0;
+    isAccountAsked_ = false;
     leftWays_.clear();
 }
 
@@ -221,17 +222,19 @@ void DropRecovery::takeNextStep()
         attempts_ = leftWays_.contains(way) ? maxAttempts() : 0;
         leftWays_ << way;
     }
-    if (attempts_ >= maxAttempts())
+    const bool isLast = attempts_ >= maxAttempts();
+    if (isLast && std::exchange(isAccountAsked_, true))
         return giveUpExhausted();
-    AppLogger::vpn.info("Unexpected disconnect, attempting reconnect (%ld/%ld)...", ++attempts_, maxAttempts());
+    if (!isLast)
+        AppLogger::vpn.info("Unexpected disconnect, attempting reconnect (%ld/%ld)...", ++attempts_, maxAttempts());
     isInProgress_ = true;
-    reconnectTask_ = tasks_.start(run());
+    reconnectTask_ = tasks_.start(run(isLast ? askAboutAccount() : attempt()));
 }
 
-/// Makes one attempt, which the next one follows. If it is cancelled or waits for the network, nothing does.
-Task<> DropRecovery::run()
+/// Takes one step, which the next one follows. If it is cancelled or waits for the network, nothing does.
+Task<> DropRecovery::run(Task<bool> step)
 {
-    const bool goesOn = co_await attempt();
+    const bool goesOn = co_await step;
     if (co_await isCancelled())
         co_return;
     isInProgress_ = false;
@@ -264,6 +267,20 @@ Task<bool> DropRecovery::attempt()
     const bool isTried = isRaisedOnDemand() || (manager_.status->isDown() && co_await connect());
     co_await until(manager_.status, &VPNStatus::isDown);
     co_return !co_await isCancelled() && co_await look(isTried && isEntryToBlame());
+}
+
+/// A locked account is told by nobody but the service, which attempts on entries don't ask.
+Task<bool> DropRecovery::askAboutAccount()
+{
+    if (!manager_.entries().trial.isNetworkSilent && !ImportedSource::stored()) {
+        try {
+            co_await withTimeout(5s, manager_.config().fetchVPNConfig("recovery_exhausted"));
+        } catch (...) {
+            AppLogger::vpn.info("Asked the service after the last attempt: %s", std::current_exception());
+        }
+    }
+    // On-demand may have begun another start meanwhile.
+    co_return co_await until(manager_.status, &VPNStatus::isDown);
 }
 
 /// Looks whether the node answers, so that the next attempt leaves one that doesn't. Where the latest attempt has

@@ -48,10 +48,11 @@ private:
     void stopTunnel(const QString &why);
     void trackFirstDrop() const;
     void takeNextStep();
-    Task<> run();
+    Task<> run(Task<bool> step);
     void waitForNetwork(const char *logText);
     Task<> openKeychain(int generation);
     Task<bool> attempt();
+    Task<bool> askAboutAccount();
     Task<bool> look(bool hasFailed);
     bool isEntryToBlame() const;
     bool hasLostProcess() const;
@@ -68,6 +69,8 @@ private:
     Published<bool> isInProgress_;
     /// The attempts since a tunnel has stood, or since an entry was left that only brought short ones.
     int attempts_ = 0;
+    /// After the last attempt the service was asked whether it has locked the account.
+    bool isAccountAsked_ = false;
     /// The tunnels in a row that fell at one entry before they had stood.
     int shortTunnels_ = 0;
     std::optional<qint64> latestEntry_;
