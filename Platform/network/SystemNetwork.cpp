@@ -3,9 +3,8 @@
 #include "Platform/files/Files.h"
 #include "Platform/log/Logger.h"
 #include "Platform/network/Address.h"
-#include "Platform/tasks/Promise.h"
+#include "Platform/tasks/Background.h"
 
-#include <QHostInfo>
 #include <QNetworkInterface>
 #include <QUdpSocket>
 
@@ -84,6 +83,14 @@ QHostAddress sourceTowards(const QHostAddress &target)
     return socket.waitForConnected(0) ? socket.localAddress() : QHostAddress();
 }
 
+/// A lookup may wait for silent servers.
+QThreadPool *lookups()
+{
+    static QThreadPool workers;
+    workers.setMaxThreadCount(20);
+    return &workers;
+}
+
 } // namespace
 
 SystemNetwork::SystemNetwork()
@@ -143,12 +150,23 @@ Task<QList<QHostAddress>> SystemNetwork::resolve(QString host)
     // For an address, QHostInfo would ask the DNS for its name first, which may take ten seconds where that is silent.
     if (!literal.isNull())
         co_return {literal};
-    const Promise<QHostInfo> answered;
-    QHostInfo::lookupHost(host, &notifier_, [answered](const QHostInfo &answer) { answered.finish(answer); });
-    const auto answer = co_await answered;
+    const auto answer = co_await lookUp(host);
     if (answer.addresses().isEmpty())
         throw ConnectionError(ConnectionError::Kind::DNS, answer.error(), answer.errorString().toUtf8());
     co_return answer.addresses();
+}
+
+Task<QHostInfo> SystemNetwork::lookUp(QString host)
+{
+    constexpr auto lifetime = 60s;
+    const auto known = answers_.constFind(host);
+    if (known != answers_.cend() && Clock::shared().sinceBoot() - known->at < lifetime)
+        co_return known->info;
+    const auto from = sources.get();
+    const auto info = co_await runInBackground([host] { return QHostInfo::fromName(host); }, lookups());
+    if (from == sources.get() && info.error() == QHostInfo::NoError)
+        answers_[host] = {info, Clock::shared().sinceBoot()};
+    co_return info;
 }
 
 void SystemNetwork::update()
@@ -186,6 +204,8 @@ void SystemNetwork::update()
                                     tunnels.first());
     }
     const QList from{sourceTowards(QHostAddress("1.1.1.1")), sourceTowards(QHostAddress("2606:4700:4700::1111"))};
-    if (sources.get() != from)
+    if (sources.get() != from) {
         sources = from;
+        answers_.clear();
+    }
 }

@@ -2,7 +2,9 @@
 
 #include "Platform/network/MeteredWatch.h"
 #include "Platform/network/Network.h"
+#include "Platform/time/Clock.h"
 
+#include <QHostInfo>
 #include <QSocketNotifier>
 
 /// The network as the kernel reports it, and what NetworkManager says of its cost.
@@ -19,10 +21,18 @@ public:
     Task<QList<QHostAddress>> resolve(QString host) override;
 
 private:
+    Task<QHostInfo> lookUp(QString host);
     void update();
 
     int changes_;
     QSocketNotifier notifier_;
     bool isMetered_ = false;
     MeteredWatch metered_;
+
+    struct Answer {
+        QHostInfo info;
+        Seconds at{};
+    };
+    /// What names mean on this network. QHostInfo would keep the answers of the one that was left.
+    QHash<QString, Answer> answers_;
 };
