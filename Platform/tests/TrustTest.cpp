@@ -42,18 +42,23 @@ TEST(TrustTest, GivesTheValidatedChainOrNothing)
         EXPECT_TRUE(evaluateTrust(presented, "api.example").isEmpty()) << what;
 }
 
-TEST(TrustTest, FindsARootOfTheSystemByItsHash)
+TEST(TrustTest, FindsARootOfTheSystemByItsHashAndElseInTheFileOfAll)
 {
-    const TestAuthority root;
+    const TestAuthority sorted("Sorted"), listed("Listed");
     const QTemporaryDir folder;
-    const auto hash = X509_subject_name_hash(static_cast<X509 *>(root.certificate().handle()));
-    Files::replace(folder.filePath(QString("%1.0").arg(hash, 8, 16, QChar('0'))), root.certificate().toPem());
+    const auto hash = X509_subject_name_hash(static_cast<X509 *>(sorted.certificate().handle()));
+    Files::replace(folder.filePath(QString("%1.0").arg(hash, 8, 16, QChar('0'))), sorted.certificate().toPem());
+    Files::replace(folder.filePath("all"), listed.certificate().toPem());
     OtherProcess program([&] {
-        qunsetenv("SSL_CERT_FILE");
+        qputenv("SSL_CERT_FILE", folder.filePath("all").toUtf8());
         qputenv("SSL_CERT_DIR", folder.path().toUtf8());
         const World world;
-        EXPECT_FALSE(evaluateTrust(root.issue({"api.example"}).chain, "api.example").isEmpty());
-        EXPECT_TRUE(evaluateTrust(TestAuthority("Other").issue({"api.example"}).chain, "api.example").isEmpty());
+        const auto isTrusted = [](const TestAuthority &root) {
+            return !evaluateTrust(root.issue({"api.example"}).chain, "api.example").isEmpty();
+        };
+        EXPECT_TRUE(isTrusted(sorted));
+        EXPECT_TRUE(isTrusted(listed));
+        EXPECT_FALSE(isTrusted(TestAuthority("Other")));
     });
     EXPECT_TRUE(program.join());
 }

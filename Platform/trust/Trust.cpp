@@ -28,12 +28,8 @@ bool requireName(X509_VERIFY_PARAM *rules, const QString &host)
     return !name.isEmpty() && X509_VERIFY_PARAM_set1_host(rules, name.constData(), size_t(name.size())) == 1;
 }
 
-} // namespace
-
-QList<QSslCertificate> evaluateTrust(const QList<QSslCertificate> &presented, const QString &host)
+QList<QSslCertificate> findChain(const QList<QSslCertificate> &presented, const QString &host)
 {
-    if (presented.isEmpty() || presented.first().isNull())
-        return {};
     const OpenSSLOwned<STACK_OF(X509), freeAll> others(sk_X509_new_null());
     for (const auto &certificate : presented.sliced(1)) {
         if (!certificate.isNull())
@@ -49,6 +45,16 @@ QList<QSslCertificate> evaluateTrust(const QList<QSslCertificate> &presented, co
     if (!requireName(rules, host) || X509_verify_cert(context.get()) != 1)
         return {};
     return toCertificates(X509_STORE_CTX_get0_chain(context.get()));
+}
+
+} // namespace
+
+QList<QSslCertificate> evaluateTrust(const QList<QSslCertificate> &presented, const QString &host)
+{
+    if (presented.isEmpty() || presented.first().isNull())
+        return {};
+    const auto chain = findChain(presented, host);
+    return chain.isEmpty() && TrustRoots::shared().readAll() ? findChain(presented, host) : chain;
 }
 
 QByteArray publicKeyPin(const QSslCertificate &certificate)

@@ -15,8 +15,12 @@ public:
     explicit TrustRoots(Roots roots = Roots::OfTheSystem);
 
     void add(const QSslCertificate &root);
+    /// Reads the file of all roots, which takes 40 ms. It may hold one whose own file only the system's administrator
+    /// can read. False when it was read before.
+    bool readAll();
     X509_STORE *store() const { return store_.get(); }
 
 private:
     OpenSSLOwned<X509_STORE, X509_STORE_free> store_;
+    bool hasAll_;
 };
