@@ -24,7 +24,8 @@ public:
         QStringList fails;
     };
 
-    static constexpr auto raceCeiling = 5s;
+    /// Longer than the 5 s that the C library waits for a DNS server before it asks the next one.
+    static constexpr auto raceCeiling = 8s;
     static constexpr auto hedgeDelay = 3s;
     /// How long the endpoint and the host that answered stay the first choice.
     static constexpr auto stickySeconds = 1800s;

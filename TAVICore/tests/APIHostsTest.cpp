@@ -212,12 +212,12 @@ TEST_F(APIHostsTest, AForgedHostIsSentNothing)
     EXPECT_TRUE(waitUntil([&] { return results.size() > 0; }));
     world.advance(3s);
     EXPECT_TRUE(waitUntil([&] { return main->requests.size() > 0; }));
-    world.advance(5s);
+    world.advance(APIHosts::raceCeiling);
     EXPECT_EQ(errorOf(get), URLError::Cancelled);
     hosts.setWinner({"main.example", "127.0.0.2"});
     const auto direct = send("POST");
     EXPECT_TRUE(waitUntil([&] { return results.size() == 2; }));
-    world.advance(5s);
+    world.advance(APIHosts::raceCeiling);
     EXPECT_EQ(errorOf(direct), URLError::SecureConnectionFailed);
     EXPECT_EQ(forged->requests.size(), 0);
     EXPECT_EQ(results, QStringList({"other.example@ pin 1.2", "main.example@127.0.0.2 tls 1.3"}));
