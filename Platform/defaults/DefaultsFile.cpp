@@ -99,7 +99,7 @@ void DefaultsFile::close()
     sqlite3_close(std::exchange(database_, nullptr));
 }
 
-int DefaultsFile::open(std::chrono::milliseconds patience)
+int DefaultsFile::open(std::chrono::milliseconds patience, int tries)
 {
     close();
     const auto folder = QFileInfo(path_).path();
@@ -111,9 +111,15 @@ int DefaultsFile::open(std::chrono::milliseconds patience)
         return result;
     QFile::setPermissions(path_, QFile::ReadOwner | QFile::WriteOwner);
     // With a write-ahead log readers never wait for writers, and a commit doesn't wait for the disk. But its users must
-    // share memory. Whoever is alone with a file needs none to give up its log; otherwise a later start does it.
-    if (isOnNetwork)
-        execute(database_, "PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = TRUNCATE");
+    // share memory. Whoever is alone with a file needs none to give up its log; otherwise a later start does it. Two
+    // that start together keep each other from that, until one leaves for a moment.
+    if (isOnNetwork
+        && execute(database_, "PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = TRUNCATE") == SQLITE_BUSY
+        && tries > 1 && patience.count() > 0) {
+        close();
+        QThread::msleep(QRandomGenerator::global()->bounded(1, 41));
+        return open(patience, tries - 1);
+    }
     sqlite3_busy_timeout(database_, int(patience.count()));
     // The computer on whose own disk the home lies leaves a file as the others need it.
     const bool isShared =

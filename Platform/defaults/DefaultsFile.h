@@ -39,7 +39,7 @@ private:
     using Statement = std::unique_ptr<sqlite3_stmt, Finalize>;
 
     int connect(std::chrono::milliseconds patience);
-    int open(std::chrono::milliseconds patience);
+    int open(std::chrono::milliseconds patience, int tries = 9);
     int openInPlaceOfDamaged(std::chrono::milliseconds patience);
     QHash<QString, QVariant> readAll();
     void close();

@@ -342,6 +342,26 @@ TEST(DefaultsTest, AFileThatIsOpenWithALogStaysUsableOnANetwork)
     EXPECT_EQ(refusals, 0);
 }
 
+TEST(DefaultsTest, ProgramsThatStartTogetherOnANetworkLeaveTheLogOfAnOlderVersion)
+{
+    const QTemporaryDir folder;
+    for (int round = 0; round < 20; ++round) {
+        const auto file = folder.filePath(QString::number(round));
+        Defaults(file).set("old", 1);
+        const QDeadlineTimer start(20, Qt::PreciseTimer);
+        const auto use = [&] {
+            while (!start.hasExpired()) {}
+            const Defaults defaults(file, [] {}, onNetwork);
+            QThread::msleep(100);
+        };
+        OtherProcess application(use), widget(use), service(use);
+        EXPECT_TRUE(application.join() && widget.join() && service.join());
+        // The file says so itself: 2 stands for a log.
+        constexpr int journalMode = 18;
+        ASSERT_EQ(Files::read(file)->at(journalMode), 1) << round;
+    }
+}
+
 TEST(DefaultsTest, TheComputerWhoseDiskHoldsASharedHomeBringsNoLogBack)
 {
     const QTemporaryDir folder;
