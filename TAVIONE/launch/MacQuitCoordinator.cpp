@@ -6,6 +6,7 @@
 #include "Platform/texts/Texts.h"
 #include "Platform/world/World.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/flow/ConnectFlow.h"
 #include "TAVIONE/shell/Questions.h"
 
 MacQuitCoordinator &MacQuitCoordinator::shared()
@@ -28,9 +29,15 @@ static bool isPersonsConnection()
 
 Task<bool> MacQuitCoordinator::decide()
 {
-    const auto &status = VPNManager::shared().status.get();
+    auto &vpn = VPNManager::shared();
+    // A connect that is still preparing would leave the wish behind, and the next login raise the VPN.
+    if (vpn.status->isDown()) {
+        vpn.uiConnectTask.cancel();
+        if (vpn.flow().isConnectInFlight())
+            vpn.disconnect(false);
+    }
     // Whoever asks again while the tunnel goes down doesn't want to wait.
-    if (isQuitting_ || status == VPNStatus::disconnected || status == VPNStatus::error)
+    if (isQuitting_ || vpn.status->isDown())
         co_return true;
     if (!Quitting::shared().isSessionEnding() && isPersonsConnection()) {
         if (std::exchange(isAsking_, true)) {

@@ -1,7 +1,9 @@
 #include "Platform/desktop/Quitting.h"
 #include "Platform/testing/TestVPN.h"
+#include "TAVICore/tunnel/DesiredState.h"
 #include "TAVIONE/launch/MacQuitCoordinator.h"
 #include "TAVIONE/launch/Presence.h"
+#include "TAVIONE/popover/ConnectToggle.h"
 #include "TAVIONE/shell/Questions.h"
 #include "TAVIONE/tests/ConnectionTest.h"
 
@@ -50,6 +52,21 @@ TEST_F(QuitTest, EndsAtOnceWithoutATunnel)
         EXPECT_TRUE(ended);
     }
     EXPECT_EQ(person.asked, 0);
+}
+
+TEST_F(QuitTest, AConnectThatIsStillPreparingLeavesNoWish)
+{
+    const std::function<void()> connects[]{[] { ConnectToggle::shared().toggleConnection(); },
+                                           [this] { press({.automatic = true}); }};
+    for (const auto &connect : connects) {
+        vpn();
+        connect();
+        quit();
+        EXPECT_TRUE(ended);
+        pass(5s);
+        EXPECT_NE(DesiredState::get(), true);
+        EXPECT_TRUE(world.vpn.starts.isEmpty());
+    }
 }
 
 TEST_F(QuitTest, AsksThenEndsAsSoonAsTheTunnelIsDown)
