@@ -53,7 +53,7 @@ Task<> fireAtLaunch()
     co_await serviceStarted;
     // On-demand may be raising the tunnel all the same.
     co_await sleep(1s);
-    if (vpn.flow().isUndisturbedSince(generation) && vpn.status->isDown()
+    if (AutoConnect::isOn() && vpn.flow().isUndisturbedSince(generation) && vpn.status->isDown()
         && !NetworkInfo::isOtherVPNInTheWay(otherVPNs))
         co_await fire();
 }

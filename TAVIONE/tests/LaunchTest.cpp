@@ -110,6 +110,14 @@ TEST_F(LaunchTest, UnlessThePersonHasSwitchedOffMeanwhile)
     EXPECT_TRUE(world.vpn.starts.isEmpty());
 }
 
+TEST_F(LaunchTest, OrWantsNoSuchConnectAnyMore)
+{
+    expectFailedAutoConnectWithoutService();
+    Defaults::standard().set("autoConnect", false);
+    startService();
+    EXPECT_TRUE(world.vpn.starts.isEmpty());
+}
+
 TEST_F(LaunchTest, OrHasTakenAnotherVPN)
 {
     expectFailedAutoConnectWithoutService();
