@@ -97,11 +97,14 @@ bool OnDemand::isWished() const
 
 bool OnDemand::isKeychainOpen()
 {
-    // Only an open one can say that it has no such item.
-    wasKeychainOpen_ =
-        wasKeychainOpen_ || Keychain::shared().read({VPNBus::name(), "nobody"}).status != KeychainStatus::Unavailable;
-    // KDE's login opens it, and still no program can read before one has asked for that.
-    if (!wasKeychainOpen_ && !opening_.isRunning())
-        opening_ = tasks_.start(Keychain::shared().openUnasked());
-    return wasKeychainOpen_;
+    if (wasKeychainOpen_ || opening_.isRunning())
+        return wasKeychainOpen_;
+    opening_ = tasks_.start([this]() -> Task<> {
+        // Only an open one can say that it has no such item.
+        const auto status = co_await Keychain::shared().open({{VPNBus::name(), "nobody"}}, Keychain::Asker::service);
+        wasKeychainOpen_ = status == KeychainStatus::Done;
+        if (wasKeychainOpen_)
+            reconsider();
+    });
+    return false;
 }

@@ -2,9 +2,60 @@
 
 #include "Platform/defaults/Defaults.h"
 #include "Platform/keychain/KeyringQuestion.h"
+#include "Platform/tasks/Background.h"
 #include "Platform/time/Clock.h"
 
 #include <libsecret/secret.h>
+
+namespace {
+
+std::shared_ptr<SecretService> openService(GCancellable *cancellable, GError **error)
+{
+    auto *service =
+        secret_service_open_sync(SECRET_TYPE_SERVICE, nullptr, SECRET_SERVICE_OPEN_SESSION, cancellable, error);
+    if (!service)
+        return nullptr;
+    // GLib would end the process with the bus.
+    g_dbus_connection_set_exit_on_close(g_dbus_proxy_get_connection(G_DBUS_PROXY(service)), false);
+    return {service, g_object_unref};
+}
+
+std::shared_ptr<GDBusConnection> connectionOf(SecretService *service)
+{
+    return {G_DBUS_CONNECTION(g_object_ref(g_dbus_proxy_get_connection(G_DBUS_PROXY(service)))), g_object_unref};
+}
+
+/// The collection in which the desktop keeps secrets; a person who never had one has none.
+SecretCollection *defaultCollection(SecretService *service, GCancellable *cancellable, GError **error)
+{
+    return secret_collection_for_alias_sync(service, SECRET_COLLECTION_DEFAULT, SECRET_COLLECTION_NONE, cancellable,
+                                            error);
+}
+
+/// GLib leaves the end of a proxy's clean-up to the context in which it was made, and no loop runs a worker's. So each
+/// worker has one that is run dry after its calls.
+void runIn(GMainContext *context, const std::function<void()> &work)
+{
+    g_main_context_push_thread_default(context);
+    work();
+    while (g_main_context_iteration(context, false)) {}
+    g_main_context_pop_thread_default(context);
+}
+
+/// Counts the item's changes, before and after each: the count is odd while one is under way.
+QString changesKey(const KeychainItem &item)
+{
+    return "keychain/" + item.service + "/" + item.account;
+}
+
+/// What an open keychain has told of items, up to the first that can't be read.
+struct Loaded {
+    KeychainStatus status = KeychainStatus::Unavailable;
+    QList<Keychain::Answer> answers;
+    std::shared_ptr<GDBusConnection> connection;
+};
+
+} // namespace
 
 struct DesktopKeychain::Exchange {
     SecretCollection *collection;
@@ -18,7 +69,7 @@ struct DesktopKeychain::Exchange {
             return {*error ? KeychainStatus::Unavailable : KeychainStatus::NotFound};
         g_autoptr(SecretValue) value = secret_item_get_secret(found.get());
         if (!value)
-            return {KeychainStatus::Unavailable};
+            return {secret_item_get_locked(found.get()) ? KeychainStatus::Declined : KeychainStatus::Unavailable};
         gsize length = 0;
         const auto *bytes = secret_value_get(value, &length);
         return {KeychainStatus::Done, QByteArray(bytes, qsizetype(length))};
@@ -42,6 +93,39 @@ struct DesktopKeychain::Exchange {
         return {*error ? KeychainStatus::Unavailable : KeychainStatus::NotFound};
     }
 
+    /// Has the person asked for all that lies beside the item, so that they hear one question.
+    void askToRead(const KeychainItem &item) const
+    {
+        const auto beside = attributes(item);
+        g_hash_table_remove(beside.get(), "account");
+        const auto flags = SecretSearchFlags(SECRET_SEARCH_ALL | SECRET_SEARCH_UNLOCK);
+        g_autolist(SecretItem) asked =
+            secret_collection_search_sync(collection, nullptr, beside.get(), flags, cancellable, error);
+    }
+
+    static Loaded load(const QList<KeychainItem> &items, bool asks, GCancellable *cancellable)
+    {
+        g_autoptr(GError) error = nullptr;
+        const auto service = openService(cancellable, &error);
+        g_autoptr(SecretCollection) collection =
+            service ? defaultCollection(service.get(), cancellable, &error) : nullptr;
+        Loaded loaded;
+        if (!collection || secret_collection_get_locked(collection))
+            return loaded;
+        loaded.connection = connectionOf(service.get());
+        const Exchange exchange{collection, cancellable, &error};
+        if (asks)
+            exchange.askToRead(items.first());
+        for (const auto &item : items) {
+            const auto answer = exchange.find(item);
+            loaded.status = answer.status == KeychainStatus::NotFound ? KeychainStatus::Done : answer.status;
+            if (loaded.status != KeychainStatus::Done)
+                break;
+            loaded.answers << answer;
+        }
+        return loaded;
+    }
+
 private:
     static std::shared_ptr<GHashTable> attributes(const KeychainItem &item)
     {
@@ -63,45 +147,6 @@ private:
     }
 };
 
-namespace {
-
-std::shared_ptr<SecretService> openService(GCancellable *cancellable, GError **error)
-{
-    auto *service =
-        secret_service_open_sync(SECRET_TYPE_SERVICE, nullptr, SECRET_SERVICE_OPEN_SESSION, cancellable, error);
-    if (!service)
-        return nullptr;
-    // GLib would end the process with the bus.
-    g_dbus_connection_set_exit_on_close(g_dbus_proxy_get_connection(G_DBUS_PROXY(service)), false);
-    return {service, g_object_unref};
-}
-
-/// The collection in which the desktop keeps secrets; a person who never had one has none.
-SecretCollection *defaultCollection(SecretService *service, GCancellable *cancellable, GError **error)
-{
-    return secret_collection_for_alias_sync(service, SECRET_COLLECTION_DEFAULT, SECRET_COLLECTION_NONE, cancellable,
-                                            error);
-}
-
-/// GLib leaves the end of a proxy's clean-up to the context in which it was made, and no loop runs a worker's. So the
-/// calls share one that is run dry after each.
-void runInOwnContext(const std::function<void()> &work)
-{
-    static auto *const context = g_main_context_new();
-    g_main_context_push_thread_default(context);
-    work();
-    while (g_main_context_iteration(context, false)) {}
-    g_main_context_pop_thread_default(context);
-}
-
-/// Counts the item's changes, before and after each: the count is odd while one is under way.
-QString changesKey(const KeychainItem &item)
-{
-    return "keychain/" + item.service + "/" + item.account;
-}
-
-} // namespace
-
 Keychain::Answer DesktopKeychain::readSecret(const KeychainItem &item)
 {
     int changes = notesOn(item).get(changesKey(item), 0);
@@ -110,13 +155,18 @@ Keychain::Answer DesktopKeychain::readSecret(const KeychainItem &item)
         notesOn(item).update<int>(changesKey(item),
                                   [&](auto count) { return changes = (count.value_or(0) + 1) / 2 * 2; });
     }
-    const auto known = known_.find(item);
-    if (known != known_.end() && known->second.changes == changes)
-        return known->second.answer;
+    if (isKnown(item, changes))
+        return known_[item].answer;
     const auto answer = ask([&](const Exchange &exchange) { return exchange.find(item); }, silentUntil_);
     if (answer.status != KeychainStatus::Unavailable)
         known_[item] = {changes, answer};
     return answer;
+}
+
+bool DesktopKeychain::isKnown(const KeychainItem &item, int changes) const
+{
+    const auto known = known_.find(item);
+    return known != known_.end() && known->second.changes == changes;
 }
 
 KeychainStatus DesktopKeychain::addSecret(const KeychainItem &item, const QByteArray &secret)
@@ -179,7 +229,8 @@ Keychain::Answer DesktopKeychain::ask(const Call &call, Seconds &refusedUntil)
     QSemaphore done;
     g_autoptr(GCancellable) cancellable = g_cancellable_new();
     worker_.start([&] {
-        runInOwnContext([&] { answer = askOnWorker(call, cancellable); });
+        static auto *const context = g_main_context_new();
+        runIn(context, [&] { answer = askOnWorker(call, cancellable); });
         done.release();
     });
     const bool answered = done.tryAcquire(1, patience.count());
@@ -187,6 +238,8 @@ Keychain::Answer DesktopKeychain::ask(const Call &call, Seconds &refusedUntil)
         g_cancellable_cancel(cancellable);
         done.acquire();
     }
+    if (answer.status == KeychainStatus::Declined)
+        answer.status = KeychainStatus::Unavailable;
     if (answer.status == KeychainStatus::Unavailable)
         (answered ? refusedUntil : silentUntil_) = clock.uptime() + (answered ? 1s : 30s);
     return answer;
@@ -213,9 +266,9 @@ Keychain::Answer DesktopKeychain::askOnWorker(const Call &call, GCancellable *ca
     return {KeychainStatus::Unavailable};
 }
 
-Task<KeychainStatus> DesktopKeychain::askToUnlock()
+Task<KeychainStatus> DesktopKeychain::askToUnlock(bool mayMake)
 {
-    const auto status = co_await openKeyring(QDBusConnection::sessionBus(), window ? window() : QString());
+    const auto status = co_await openKeyring(QDBusConnection::sessionBus(), window ? window() : QString(), mayMake);
     silentUntil_ = fullUntil_ = 0s;
     co_return status;
 }
@@ -223,4 +276,40 @@ Task<KeychainStatus> DesktopKeychain::askToUnlock()
 Task<bool> DesktopKeychain::unlocksUnasked()
 {
     return opensUnasked(QDBusConnection::sessionBus());
+}
+
+Task<KeychainStatus> DesktopKeychain::load(QList<KeychainItem> items, bool asks)
+{
+    const auto changesOf = [](const KeychainItem &item) { return notesOn(item).get(changesKey(item), 0); };
+    items.removeIf([&](const KeychainItem &item) { return isKnown(item, changesOf(item)); });
+    if (items.isEmpty())
+        co_return KeychainStatus::Done;
+    QList<int> changes;
+    std::ranges::transform(items, std::back_inserter(changes), changesOf);
+
+    const std::shared_ptr<GCancellable> cancellable(g_cancellable_new(), g_object_unref);
+    const auto end = qScopeGuard([cancellable] { g_cancellable_cancel(cancellable.get()); });
+    const auto loaded = co_await runInBackground([=] {
+        // The person may take minutes, and others need their turn.
+        QThreadPool::globalInstance()->releaseThread();
+        const auto back = qScopeGuard([] { QThreadPool::globalInstance()->reserveThread(); });
+        Loaded loaded;
+        g_autoptr(GMainContext) context = g_main_context_new();
+        runIn(context, [&] { loaded = Exchange::load(items, asks, cancellable.get()); });
+        return loaded;
+    });
+    if (loaded.connection)
+        connection_ = loaded.connection;
+    for (qsizetype i = 0; i < loaded.answers.size(); ++i) {
+        if (changesOf(items[i]) == changes[i])
+            known_[items[i]] = {changes[i], loaded.answers[i]};
+    }
+    if (loaded.status == KeychainStatus::Done)
+        silentUntil_ = 0s;
+    co_return loaded.status;
+}
+
+std::unique_ptr<QObject> DesktopKeychain::watchForService(std::function<void()> arrived)
+{
+    return watchForKeyring(QDBusConnection::sessionBus(), std::move(arrived));
 }

@@ -4,6 +4,7 @@
 #include "Platform/time/Clock.h"
 
 typedef struct _GCancellable GCancellable;
+typedef struct _GDBusConnection GDBusConnection;
 typedef struct _SecretService SecretService;
 
 /// The keychain on the secret service that the desktop runs, in the person's default collection.
@@ -13,8 +14,10 @@ protected:
     KeychainStatus addSecret(const KeychainItem &item, const QByteArray &secret) override;
     KeychainStatus saveSecret(const KeychainItem &item, const QByteArray &secret) override;
     KeychainStatus removeSecret(const KeychainItem &item) override;
-    Task<KeychainStatus> askToUnlock() override;
+    Task<KeychainStatus> askToUnlock(bool mayMake) override;
     Task<bool> unlocksUnasked() override;
+    Task<KeychainStatus> load(QList<KeychainItem> items, bool asks) override;
+    std::unique_ptr<QObject> watchForService(std::function<void()> arrived) override;
 
 private:
     struct Exchange;
@@ -22,6 +25,7 @@ private:
     Answer ask(const Call &call, Seconds &refusedUntil);
     Answer askOnWorker(const Call &call, GCancellable *cancellable);
     KeychainStatus write(const KeychainItem &item, const Answer &written, const Call &call);
+    bool isKnown(const KeychainItem &item, int changes) const;
 
     /// What was read or written, and how often the item had been changed by then.
     struct Known {
@@ -34,5 +38,7 @@ private:
     /// The same for writes alone: on a full disk reads still work.
     Seconds fullUntil_{};
     std::shared_ptr<SecretService> service_;
+    /// KeePassXC lets a connection read, and not a program: this one must stay.
+    std::shared_ptr<GDBusConnection> connection_;
     QThreadPool worker_;
 };

@@ -58,8 +58,11 @@ KeychainStatus Keychain::remove(const KeychainItem &item)
 
 KeychainStatus Keychain::noteHeld(const KeychainItem &item, KeychainStatus written)
 {
-    if (written == KeychainStatus::Done && !notesOn(item).has(heldKey(item)))
-        notesOn(item).set(heldKey(item), true);
+    if (written == KeychainStatus::Done) {
+        hasDeclined_ = false;
+        if (!notesOn(item).has(heldKey(item)))
+            notesOn(item).set(heldKey(item), true);
+    }
     return written;
 }
 
@@ -79,32 +82,57 @@ bool Keychain::finishRemovals(const KeychainItem &item)
     return !notes.get(removalsKey, QStringList()).contains(nameOf(item));
 }
 
-Task<KeychainStatus> Keychain::unlock()
+Task<KeychainStatus> Keychain::open(QList<KeychainItem> items, Asker asker)
 {
-    auto question = question_.lock();
-    if (!question || question->answer.isDone()) {
-        question_ = question = std::make_shared<Question>();
-        question->answer = question->tasks.start(askAndTell());
+    const auto isHeld = [](const KeychainItem &item) { return notesOn(item).has(heldKey(item)); };
+    const bool mayAsk = asker == Asker::person || (asker == Asker::program && !hasDeclined_ && isHeld(items.first()));
+    const bool opensUnasked = !mayAsk && !hasAskedUnexpectedly_ && co_await unlocksUnasked();
+    if (mayAsk || opensUnasked || asker == Asker::service) {
+        if (asker == Asker::person)
+            hurry();
+        auto question = question_.lock();
+        if (!question || question->answer.isDone()) {
+            question_ = question = std::make_shared<Question>();
+            question->answer = question->tasks.start(ask(items, asker, mayAsk || opensUnasked));
+        }
+        const auto answer = co_await question->answer;
+        hasAskedUnexpectedly_ |= opensUnasked && answer == KeychainStatus::Declined;
+        if (answer != KeychainStatus::Done)
+            co_return answer;
     }
-    co_return co_await question->answer;
+    co_return co_await load(items, false);
 }
 
-Task<KeychainStatus> Keychain::askAndTell()
+Task<KeychainStatus> Keychain::ask(QList<KeychainItem> items, Asker asker, bool unlocks)
+{
+    auto status = unlocks ? co_await unlock(asker) : KeychainStatus::Done;
+    if (status == KeychainStatus::Done) {
+        status = co_await load(items, false);
+        if (status == KeychainStatus::Declined)
+            status = co_await tell(load(items, true));
+    }
+    if (status == KeychainStatus::Done || status == KeychainStatus::Declined)
+        hasDeclined_ = status == KeychainStatus::Declined;
+    co_return status;
+}
+
+Task<KeychainStatus> Keychain::unlock(Asker asker)
+{
+    constexpr auto patience = 10s;
+    const bool mayMake = asker == Asker::person;
+    const auto status = co_await tell(askToUnlock(mayMake));
+    if (status != KeychainStatus::Missing || serviceWait_.isDone())
+        co_return status;
+    const auto watch = watchForService([this] { hurry(); });
+    const Timer limit = Clock::shared().after(patience, [this] { hurry(); });
+    co_await serviceWait_;
+    co_return co_await tell(askToUnlock(mayMake));
+}
+
+Task<KeychainStatus> Keychain::tell(Task<KeychainStatus> question)
 {
     const auto answered = qScopeGuard([this] { isAsking = false; });
-    // A keychain that is open answers at once.
+    // A keychain that has nothing to ask answers at once.
     const Timer waiting = Clock::shared().after(0.5s, [this] { isAsking = true; });
-    co_return co_await askToUnlock();
-}
-
-Task<> Keychain::openUnasked()
-{
-    if (!hasAskedUnexpectedly_ && co_await unlocksUnasked())
-        hasAskedUnexpectedly_ = co_await unlock() != KeychainStatus::Done;
-}
-
-Task<> Keychain::openFor(KeychainItem item)
-{
-    if (notesOn(item).has(heldKey(item)) && read(item).status == KeychainStatus::Unavailable)
-        co_await unlock();
+    co_return co_await question;
 }

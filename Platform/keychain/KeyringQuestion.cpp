@@ -31,6 +31,14 @@ Task<QVariant> kdeAnswer(QDBusConnection bus, QString method, QVariantList argum
     co_return reply.type() == QDBusMessage::ReplyMessage ? reply.arguments().value(0) : QVariant();
 }
 
+/// Then it ends as soon as it is called, and the bus waits for it in vain.
+bool isKDESwitchedOff()
+{
+    const QSettings wishes(QStandardPaths::locate(QStandardPaths::GenericConfigLocation, "kwalletrc"),
+                           QSettings::IniFormat);
+    return !wishes.value("Wallet/Enabled", true).toBool();
+}
+
 QDBusMessage creationOf(const QString &name)
 {
     const QVariantMap properties{{"org.freedesktop.Secret.Collection.Label", name}};
@@ -44,14 +52,14 @@ QString objectIn(const QDBusMessage &reply, int place)
 
 } // namespace
 
-Task<KeychainStatus> openKeyring(QDBusConnection bus, QString window)
+Task<KeychainStatus> openKeyring(QDBusConnection bus, QString window, bool mayMake)
 {
     const auto search = messageTo(root, serviceInterface, "ReadAlias", {"default"});
     const auto isMissing = [](const QDBusMessage &reply) {
         return QDBusError(reply).type() == QDBusError::ServiceUnknown;
     };
     auto known = co_await answerTo(search, bus);
-    if (isMissing(known)) {
+    if (isMissing(known) && !isKDESwitchedOff()) {
         // An automatic login doesn't start KDE's keyring, and only a call by its own name does.
         co_await answerTo(QDBusMessage::createMethodCall("org.kde.kwalletd5", kdeModule, kdeInterface, "isEnabled"),
                           bus);
@@ -71,6 +79,8 @@ Task<KeychainStatus> openKeyring(QDBusConnection bus, QString window)
         if (QDBusError(co_await answerTo(state, bus)).type() == QDBusError::UnknownMethod)
             co_return KeychainStatus::AfterLogin;
         request = messageTo(root, serviceInterface, "Unlock", {QVariant::fromValue(QList{keyring})});
+    } else if (!mayMake) {
+        co_return KeychainStatus::Unavailable;
     } else {
         const auto wallets = co_await kdeAnswer(bus, "wallets");
         // A wallet that was made in this session is offered from the next login on.
@@ -86,13 +96,20 @@ Task<KeychainStatus> openKeyring(QDBusConnection bus, QString window)
     if (question == "/")
         co_return KeychainStatus::Done;
     KeyringQuestion prompt(bus, question);
-    co_return co_await prompt.ask(window) ? KeychainStatus::Done : KeychainStatus::Unavailable;
+    co_return co_await prompt.ask(window) ? KeychainStatus::Done : KeychainStatus::Declined;
 }
 
 Task<bool> opensUnasked(QDBusConnection bus)
 {
     const auto wallet = co_await kdeAnswer(bus, "networkWallet");
     co_return wallet.isValid() && (co_await kdeAnswer(bus, "isOpen", {wallet})).toBool();
+}
+
+std::unique_ptr<QObject> watchForKeyring(const QDBusConnection &bus, std::function<void()> arrived)
+{
+    auto watcher = std::make_unique<QDBusServiceWatcher>(service, bus, QDBusServiceWatcher::WatchForRegistration);
+    QObject::connect(watcher.get(), &QDBusServiceWatcher::serviceRegistered, std::move(arrived));
+    return watcher;
 }
 
 KeyringQuestion::KeyringQuestion(const QDBusConnection &bus, QString path)

@@ -7,13 +7,15 @@
 #include <QDBusMessage>
 #include <QDBusServiceWatcher>
 
-/// Opens the desktop's keyring, or has one made where there is none; the desktop asks the person for the password. This
-/// speaks to the secret service without libsecret, which can't name the window that the question belongs to, and waits
-/// for ever where a service answers otherwise than GNOME's.
-Task<KeychainStatus> openKeyring(QDBusConnection bus, QString window);
+/// Opens the desktop's keyring, or has one made where there is none and `mayMake`; the desktop asks the person for the
+/// password. This speaks to the secret service without libsecret, which can't name the window that the question belongs
+/// to, and waits for ever where a service answers otherwise than GNOME's.
+Task<KeychainStatus> openKeyring(QDBusConnection bus, QString window, bool mayMake = true);
 /// Whether that would ask nothing. KDE's keyring counts as locked until a program has opened it, though the person may
 /// have given the password to another.
 Task<bool> opensUnasked(QDBusConnection bus);
+/// Calls `arrived` when a secret service comes, for as long as the result lives.
+std::unique_ptr<QObject> watchForKeyring(const QDBusConnection &bus, std::function<void()> arrived);
 
 /// One question of the secret service. It is taken back with this object, as far as the service can do that.
 class KeyringQuestion : public QObject {

@@ -2,7 +2,7 @@
 
 Keychain::Answer MemoryKeychain::readSecret(const KeychainItem &item)
 {
-    if (locked && !remembers)
+    if ((locked || withholds) && !remembers)
         return {KeychainStatus::Unavailable, {}};
     const auto found = secrets_.find(item);
     if (found == secrets_.end())
@@ -32,13 +32,32 @@ KeychainStatus MemoryKeychain::removeSecret(const KeychainItem &item)
     return secrets_.erase(item) ? KeychainStatus::Done : KeychainStatus::NotFound;
 }
 
-Task<KeychainStatus> MemoryKeychain::askToUnlock()
+Task<KeychainStatus> MemoryKeychain::askToUnlock(bool)
 {
     timesAsked += locked;
     if (locked && ignoresQuestions)
-        co_await answer_;
+        co_await Promise<>(answer_);
     locked = locked && (refuses || missing);
     if (missing)
         co_return KeychainStatus::Missing;
-    co_return locked ? KeychainStatus::Unavailable : KeychainStatus::Done;
+    co_return locked ? KeychainStatus::Declined : KeychainStatus::Done;
+}
+
+Task<KeychainStatus> MemoryKeychain::load(QList<KeychainItem> items, bool asks)
+{
+    if (remembers || (!locked && (!withholds || items.isEmpty())))
+        co_return KeychainStatus::Done;
+    if (locked)
+        co_return KeychainStatus::Unavailable;
+    if (asks) {
+        ++timesAsked;
+        if (ignoresQuestions) {
+            // Those who have read before go on meanwhile.
+            const bool remembered = std::exchange(remembers, true);
+            co_await Promise<>(answer_);
+            remembers = remembered;
+        }
+        withholds = refuses;
+    }
+    co_return withholds ? KeychainStatus::Declined : KeychainStatus::Done;
 }

@@ -11,11 +11,13 @@ public:
     bool remembers = false;
     /// Is locked for ever, since there is none.
     bool missing = false;
-    /// What the person says when asked to unlock it, and how often they were.
+    /// Is open, but lets this process read only once the person has allowed that.
+    bool withholds = false;
+    /// What the person says when asked to unlock it or to let us read, and how often they were.
     bool refuses = false;
     bool ignoresQuestions = false;
     /// Ends that.
-    void answer() { answer_.finish(); }
+    void answer() { std::exchange(answer_, {}).finish(); }
     int timesAsked = 0;
     /// What the desktop says of that, rightly or not.
     bool opensUnasked = false;
@@ -25,8 +27,9 @@ protected:
     KeychainStatus addSecret(const KeychainItem &item, const QByteArray &secret) override;
     KeychainStatus saveSecret(const KeychainItem &item, const QByteArray &secret) override;
     KeychainStatus removeSecret(const KeychainItem &item) override;
-    Task<KeychainStatus> askToUnlock() override;
+    Task<KeychainStatus> askToUnlock(bool mayMake) override;
     Task<bool> unlocksUnasked() override { co_return opensUnasked; }
+    Task<KeychainStatus> load(QList<KeychainItem> items, bool asks) override;
 
 private:
     std::map<KeychainItem, QByteArray> secrets_;

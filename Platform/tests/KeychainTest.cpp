@@ -193,7 +193,7 @@ TEST(KeychainTest, IsUnavailableAtOnceWhenLockedOrGone)
     for (const auto call : calls)
         EXPECT_TRUE(run([&](Keychain &keychain) { isUnavailable(keychain, call); }));
     // There is no display to ask the person on.
-    EXPECT_EQ(await(openKeyring(session.bus(), {})), KeychainStatus::Unavailable);
+    EXPECT_EQ(await(openKeyring(session.bus(), {})), KeychainStatus::Declined);
 
     const QTemporaryDir folder;
     const auto hasAsked = folder.filePath("asked");
@@ -261,12 +261,17 @@ TEST(KeychainTest, TellsNoneFromALockedOne)
     EXPECT_TRUE(run([](Keychain &keychain) { EXPECT_EQ(keychain.read(token).status, KeychainStatus::Unavailable); }));
 }
 
-TEST(KeychainTest, WakesTheOneThatAnAutomaticLoginHasNotStarted)
+TEST(KeychainTest, WakesTheOneThatAnAutomaticLoginHasNotStartedUnlessItIsSwitchedOff)
 {
     const TestWorld world;
-    EmptyBus bus;
-    const SleepingWallet wallet(bus);
-    EXPECT_EQ(await(openKeyring(bus.join(), {})), KeychainStatus::Done);
+    const QTemporaryDir wishes;
+    qputenv("XDG_CONFIG_HOME", wishes.path().toUtf8());
+    for (const bool isOn : {true, false}) {
+        Files::replace(wishes.filePath("kwalletrc"), isOn ? "[Wallet]\nEnabled=true\n" : "[Wallet]\nEnabled=false\n");
+        EmptyBus bus;
+        const SleepingWallet wallet(bus);
+        EXPECT_EQ(await(openKeyring(bus.join(), {})), isOn ? KeychainStatus::Done : KeychainStatus::Missing);
+    }
 }
 
 TEST(KeychainTest, AWalletOpensUnaskedOnlyIfItIsTheOneThatProgramsGet)
@@ -297,11 +302,11 @@ TEST(KeychainTest, OpensOrMakesWhatTheNextLoginOpensToo)
         QString asked;
     } cases[]{
         {"/login", {}, false, KeychainStatus::Done, "open /login above 42"},
-        {"/login", {}, true, KeychainStatus::Unavailable, "open /login above 42"},
+        {"/login", {}, true, KeychainStatus::Declined, "open /login above 42"},
         {SecretService::unserved, {}, false, KeychainStatus::AfterLogin, ""},
         {"/", {}, false, KeychainStatus::Done, "make Login above 42"},
         {"/", QStringList(), false, KeychainStatus::Done, "make kdewallet above 42"},
-        {"/", QStringList(), true, KeychainStatus::Unavailable, "make kdewallet above 42"},
+        {"/", QStringList(), true, KeychainStatus::Declined, "make kdewallet above 42"},
         {"/", QStringList("kdewallet"), false, KeychainStatus::AfterLogin, ""},
     };
     for (const auto &[keyring, wallets, isDeclined, status, asked] : cases) {
@@ -328,14 +333,15 @@ TEST(KeychainTest, AQuestionEndsWithItsServiceAndIsTakenBackWhenNobodyWaits)
 
     const auto answer = ask();
     service.reset();
-    EXPECT_EQ(await(answer), KeychainStatus::Unavailable);
+    EXPECT_EQ(await(answer), KeychainStatus::Declined);
 }
 
 TEST(KeychainTest, AllWhoWaitShareOneQuestion)
 {
     TestWorld world;
     world.keychain.locked = world.keychain.ignoresQuestions = true;
-    const auto first = start(world.keychain.unlock()), second = start(world.keychain.unlock());
+    const auto ask = [&] { return start(world.keychain.open({token}, Keychain::Asker::person)); };
+    const auto first = ask(), second = ask();
     world.advance(1s);
     first.cancel();
     settle();
@@ -346,5 +352,5 @@ TEST(KeychainTest, AllWhoWaitShareOneQuestion)
     EXPECT_EQ(world.keychain.timesAsked, 1);
 
     world.keychain.ignoresQuestions = false;
-    EXPECT_EQ(await(world.keychain.unlock()), KeychainStatus::Done);
+    EXPECT_EQ(await(ask()), KeychainStatus::Done);
 }

@@ -1,7 +1,6 @@
 #include "StatusWidget/control/TunnelSwitch.h"
 
 #include "Platform/desktop/SingleInstance.h"
-#include "Platform/keychain/Keychain.h"
 #include "Platform/log/Logger.h"
 #include "Platform/process/Program.h"
 #include "Platform/tasks/Timing.h"
@@ -9,8 +8,10 @@
 #include "Platform/vpn/VPNClient.h"
 #include "StatusWidget/timeline/WidgetState.h"
 #include "TAVICore/brand/ServiceAccount.h"
+#include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/ServiceChannel.h"
+#include "TAVICore/tunnel/StartMarks.h"
 #include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
@@ -20,13 +21,17 @@ namespace {
 
 const Logger logger("toggle-intent");
 
-/// The keychain may have closed itself, and holds an entry's credentials as well as what takes the service channel's
-/// place.
+/// The keychain may have closed itself, and holds an entry's credentials, which the tunnel reads, as well as what takes
+/// the service channel's place.
 Task<> openKeychain()
 {
     const auto config = appGroupZuriruConfig();
-    if (TrustZuriruConfig::entryNumber(config) || isServiceAccountConfig(config))
-        co_await Keychain::shared().unlock();
+    QList<KeychainItem> items;
+    if (isServiceAccountConfig(config))
+        items << SharedAuthKeychain::personalConfig();
+    else if (!TrustZuriruConfig::entryNumber(config))
+        co_return;
+    co_await Keychain::shared().open(items, Keychain::Asker::person);
 }
 
 /// A person's start is for their own configuration, not for the service channel that was up last.
@@ -140,6 +145,20 @@ bool isAtRest(TunnelStatus status)
     return status == TunnelStatus::connected || status == TunnelStatus::disconnected || status == TunnelStatus::invalid;
 }
 
+/// A start that has to wait for the keychain may take as long as the person does.
+Task<> comeToRest(VPNConnection *tunnel)
+{
+    constexpr auto patience = 60s;
+    while (!isAtRest(tunnel->status)) {
+        try {
+            co_await withTimeout(patience, until(tunnel->status, isAtRest));
+        } catch (const TimedOut &) {
+            if (!StartMarks::hasWaitedForKeychain(patience))
+                throw;
+        }
+    }
+}
+
 } // namespace
 
 bool TunnelSwitch::isApplicationRunning()
@@ -177,14 +196,13 @@ Task<bool> TunnelSwitch::setAndWait(bool on)
 
 Task<bool> TunnelSwitch::reaches(bool on)
 {
-    constexpr auto patience = 60s;
     bool isRepeated = false;
     try {
         // Asked anew each time: the answer comes after all that the order has set off, and an old tunnel's end is
         // followed by the new one's start at once.
         while (auto *tunnel = co_await connectionAgain()) {
             if (!isAtRest(tunnel->status)) {
-                co_await withTimeout(patience, until(tunnel->status, isAtRest));
+                co_await comeToRest(tunnel);
                 continue;
             }
             if ((tunnel->status == TunnelStatus::connected) == on) {

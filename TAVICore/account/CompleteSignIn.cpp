@@ -90,7 +90,7 @@ const QStringList &textsOf(SignInWay)
 
 Task<> requireKeychain()
 {
-    if (const auto status = co_await Keychain::shared().unlock(); status != KeychainStatus::Done)
+    if (const auto status = co_await SharedAuthKeychain::open(Keychain::Asker::person); status != KeychainStatus::Done)
         throw KeychainRefused(status);
     requireRoom();
 }

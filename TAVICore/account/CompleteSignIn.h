@@ -14,7 +14,7 @@ const QStringList &textsOf(SignInWay);
 struct KeychainRefused : std::exception, HasReason {
     explicit KeychainRefused(KeychainStatus status = KeychainStatus::Unavailable) : status(status) {}
 
-    /// How Keychain::unlock() ended. An open keychain that takes nothing lies on a full disk.
+    /// How Keychain::open() ended. An open keychain that takes nothing lies on a full disk.
     KeychainStatus status;
     const char *what() const noexcept override { return "the keychain did not take the session"; }
     QString reason() const override { return "keychain"; }

@@ -35,11 +35,6 @@ Defaults &store()
     return AppGroup::defaults();
 }
 
-KeychainItem credentialsItem()
-{
-    return SharedAuthKeychain::commonItem("vpnEntriesCredentials");
-}
-
 bool isRecent(const QVariant &moment, Seconds window)
 {
     const auto age = Clock::shared().ageOf(moment.toDouble());
@@ -158,7 +153,8 @@ std::optional<VPNEntriesBlock> VPNEntries::current() const
     auto block = storedBlock();
     if (!block)
         return std::nullopt;
-    block->credentials = tryDecode<VPNEntriesCredentials>(Keychain::shared().read(credentialsItem()).secret);
+    block->credentials =
+        tryDecode<VPNEntriesCredentials>(Keychain::shared().read(SharedAuthKeychain::entriesCredentials()).secret);
     const bool isComplete =
         block->credentials && !block->credentials->username.isEmpty() && !block->credentials->password.isEmpty();
     return isComplete ? block : std::nullopt;
@@ -167,7 +163,8 @@ std::optional<VPNEntriesBlock> VPNEntries::current() const
 bool VPNEntries::save(const VPNEntriesBlock &block)
 {
     if (block.credentials
-        && Keychain::shared().save(credentialsItem(), encode(*block.credentials)) != KeychainStatus::Done)
+        && Keychain::shared().save(SharedAuthKeychain::entriesCredentials(), encode(*block.credentials))
+            != KeychainStatus::Done)
         return false;
     auto stored = block;
     stored.credentials.reset();
@@ -177,7 +174,7 @@ bool VPNEntries::save(const VPNEntriesBlock &block)
 
 void VPNEntries::clear()
 {
-    Keychain::shared().remove(credentialsItem());
+    Keychain::shared().remove(SharedAuthKeychain::entriesCredentials());
     store().transaction([] {
         for (const auto *key : {blockKey, listsAtKey, countryKey, failedKey, directFailedKey, failedH3Key,
                                 failedRelayKey, failedOverRelayKey, h3AttemptKey, relayAttemptKey, relayAttemptEntryKey,

@@ -1,6 +1,7 @@
 #include "TAVICore/credentials/SharedAuthKeychain.h"
 
 #include "Platform/json/Json.h"
+#include "Platform/process/Program.h"
 #include "Platform/world/World.h"
 #include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/account/UserProfile.h"
@@ -75,14 +76,26 @@ KeychainItem SharedAuthKeychain::commonItem(const QString &name)
     return item("shared", name);
 }
 
+KeychainItem SharedAuthKeychain::entriesCredentials()
+{
+    return commonItem("vpnEntriesCredentials");
+}
+
+KeychainItem SharedAuthKeychain::personalConfig()
+{
+    return item(Program::shared().brandIdentifier, "personalConfig");
+}
+
 void SharedAuthKeychain::setAppPrefix(const QString &prefix)
 {
     state().appPrefix = prefix;
 }
 
-Task<> SharedAuthKeychain::waitForStoredSession()
+Task<KeychainStatus> SharedAuthKeychain::open(Keychain::Asker asker)
 {
-    return Keychain::shared().openFor(ownItem("authToken"));
+    return Keychain::shared().open({ownItem("authToken"), ownItem("userId"), ownItem("userInfo"),
+                                    commonItem("deviceId"), entriesCredentials(), personalConfig()},
+                                   asker);
 }
 
 std::optional<QString> SharedAuthKeychain::getToken()

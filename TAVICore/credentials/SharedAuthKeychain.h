@@ -11,10 +11,14 @@ struct SharedAuthKeychain {
 
     /// Where a secret of no application in particular lies, as all were once; the device's id still is.
     static KeychainItem commonItem(const QString &name);
+    /// The credentials of the service's entries: see VPNEntries.
+    static KeychainItem entriesCredentials();
+    /// The person's own link: see tunnel/ServiceChannel.h.
+    static KeychainItem personalConfig();
 
-    /// Ends when it is known whether somebody is signed in. After an automatic login the keychain is still locked:
-    /// where it holds a session, the person is asked to open it, and may refuse.
-    static Task<> waitForStoredSession();
+    /// Opens the keychain, and reads all that the brand's programs share there. It ends when it is known whether
+    /// somebody is signed in, which takes as long as a busy computer and the person do.
+    static Task<KeychainStatus> open(Keychain::Asker asker);
 
     static std::optional<QString> getToken();
     /// A sign-in and a sign-out: both advance the AccountEpoch.

@@ -206,13 +206,13 @@ TEST(StoredSession, IsWaitedForAndStaysDeleted)
     TestWorld world;
     SharedAuthKeychain::setAppPrefix("app");
     world.keychain.locked = true;
-    await(SharedAuthKeychain::waitForStoredSession());
+    await(SharedAuthKeychain::open(Keychain::Asker::program));
     EXPECT_EQ(world.keychain.timesAsked, 0);
 
     world.keychain.locked = false;
     SharedAuthKeychain::saveToken("token");
     world.keychain.locked = true;
-    await(SharedAuthKeychain::waitForStoredSession());
+    await(SharedAuthKeychain::open(Keychain::Asker::program));
     EXPECT_EQ(SharedAuthKeychain::getToken(), "token");
 
     world.keychain.locked = true;

@@ -73,17 +73,22 @@ void ProfileDocument::removeFrom(Configuration &configuration)
     configuration.remove(entryKey);
 }
 
+bool ProfileDocument::isOnEntry(const Configuration &configuration)
+{
+    return configuration.contains(entryKey);
+}
+
 std::optional<QString> ProfileDocument::readFrom(const Configuration &configuration)
 {
     if (!configuration.contains(documentKey))
         return std::nullopt;
     auto text = configuration[documentKey];
-    if (configuration.contains(entryKey))
+    if (isOnEntry(configuration))
         text.replace(linesOf({}), linesOf(credentialsOf(configuration[entryKey])));
     return text;
 }
 
 bool ProfileDocument::lacksCredentials(const Configuration &configuration, const QString &document)
 {
-    return configuration.contains(entryKey) && document.contains(linesOf({}));
+    return isOnEntry(configuration) && document.contains(linesOf({}));
 }

@@ -12,6 +12,8 @@ struct ProfileDocument {
 
     void storeIn(Configuration &configuration) const;
     static void removeFrom(Configuration &configuration);
+    /// Whether its credentials lie in the keychain.
+    static bool isOnEntry(const Configuration &configuration);
     /// What stands under "config", with an entry's credentials filled in where the keychain gives them.
     static std::optional<QString> readFrom(const Configuration &configuration);
     /// Whether that is an entry's `document`, for which the keychain gave none.

@@ -2,7 +2,6 @@
 
 #include "Platform/defaults/Defaults.h"
 #include "Platform/network/HostAndPort.h"
-#include "Platform/process/Program.h"
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/credentials/SharedAuthKeychain.h"
@@ -18,13 +17,6 @@ namespace {
 constexpr auto staleAfter = 21600s;
 /// Where the configuration lay before it moved to the keychain.
 constexpr auto oldCacheKey = "personalConfigForOnDemand";
-
-KeychainItem cacheItem()
-{
-    auto item = SharedAuthKeychain::commonItem({});
-    item.account = Program::shared().brandIdentifier + ".personalConfig";
-    return item;
-}
 
 void beginSession()
 {
@@ -110,7 +102,7 @@ void leaveServiceChannel()
 
 std::optional<QString> cachedPersonalConfig()
 {
-    auto config = QString::fromUtf8(Keychain::shared().read(cacheItem()).secret);
+    auto config = QString::fromUtf8(Keychain::shared().read(SharedAuthKeychain::personalConfig()).secret);
     if (config.isEmpty())
         config = AppGroup::defaults().get(oldCacheKey, QString());
     return isPersonalConfig(config) ? std::optional(config) : std::nullopt;
@@ -118,7 +110,7 @@ std::optional<QString> cachedPersonalConfig()
 
 bool cachePersonalConfig(const QString &config)
 {
-    if (Keychain::shared().save(cacheItem(), config.toUtf8()) != KeychainStatus::Done)
+    if (Keychain::shared().save(SharedAuthKeychain::personalConfig(), config.toUtf8()) != KeychainStatus::Done)
         return false;
     AppGroup::defaults().remove(oldCacheKey);
     return true;
@@ -127,5 +119,5 @@ bool cachePersonalConfig(const QString &config)
 bool removeCachedPersonalConfig()
 {
     AppGroup::defaults().remove(oldCacheKey);
-    return Keychain::shared().remove(cacheItem()) != KeychainStatus::Unavailable;
+    return Keychain::shared().remove(SharedAuthKeychain::personalConfig()) != KeychainStatus::Unavailable;
 }

@@ -3,6 +3,7 @@
 #include "Platform/defaults/Defaults.h"
 #include "Platform/desktop/Quitting.h"
 #include "Platform/desktop/Tray.h"
+#include "Platform/keychain/Keychain.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/texts/Texts.h"
 #include "Platform/world/World.h"
@@ -156,6 +157,7 @@ void FirstRunCoordinator::closeFinished(MacWindowManager::Kind kind)
 
 void FirstRunCoordinator::togglePanel(const QRect &icon)
 {
+    Keychain::shared().hurry();
     whenSessionIsKnown([this] {
         if (hasConsent && wayIn() == WayIn::firstSignIn)
             reportRefusal();

@@ -1,10 +1,10 @@
 #include "TAVIONE/firstrun/MacRootModel.h"
 
 #include "Platform/desktop/Desktop.h"
-#include "Platform/keychain/Keychain.h"
 #include "TAVICore/account/CurrentAccount.h"
 #include "TAVICore/account/IdentityProviders.h"
 #include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/events/Telemetry.h"
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
@@ -35,7 +35,7 @@ MacRootModel::MacRootModel()
 
 Task<> MacRootModel::readKeyring()
 {
-    co_await Keychain::shared().openUnasked();
+    co_await SharedAuthKeychain::open(Keychain::Asker::program);
     FirstRunCoordinator::wayIn();
 }
 

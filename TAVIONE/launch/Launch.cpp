@@ -91,7 +91,7 @@ void followStoredUser()
 
 Task<> learnSession()
 {
-    co_await SharedAuthKeychain::waitForStoredSession();
+    co_await SharedAuthKeychain::open(Keychain::Asker::program);
     SharedAuthKeychain::migrateToNamespaced();
     followStoredUser();
     CurrentAccount::shared().publish();

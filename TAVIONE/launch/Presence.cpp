@@ -2,6 +2,7 @@
 
 #include "Platform/desktop/Quitting.h"
 #include "Platform/desktop/Tray.h"
+#include "Platform/keychain/Keychain.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/launch/MacQuitCoordinator.h"
 #include "TAVIONE/shell/AppMessages.h"
@@ -26,6 +27,7 @@ Presence::Presence()
 void Presence::open(const QStringList &links)
 {
     MacQuitCoordinator::shared().callOff();
+    Keychain::shared().hurry();
     FirstRunCoordinator::shared().open();
     for (const auto &link : links)
         post(LinkArrived{link});

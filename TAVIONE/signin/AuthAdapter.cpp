@@ -15,6 +15,7 @@
 #include "TAVICore/credentials/AuthIdentityCache.h"
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVICore/credentials/PartnerSession.h"
+#include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVICore/hosts/APIHosts.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/notifications/NotificationPermissionReporter.h"
@@ -165,18 +166,10 @@ AuthAdapter::AuthAdapter()
     }));
     // The session that a launch finds is left to the first activation, which comes only after the consent.
     observations_.push_back(observe<AuthTokenSaved>([this] {
-        keyring_ = Keyring::open;
+        isTokenUnsaved_ = false;
         learnDeviceRow();
     }));
-    observations_.push_back(observe<AuthTokenSaveFailed>([this] {
-        if (keyring_ == Keyring::open)
-            keyring_ = Keyring::refuses;
-    }));
-    // A press may ask too, and the end of its question counts as a return.
-    observations_.push_back(Keychain::shared().isAsking.observe([this](bool) {
-        if (keyring_ == Keyring::refuses)
-            keyring_ = Keyring::wasAskedFor;
-    }));
+    observations_.push_back(observe<AuthTokenSaveFailed>([this] { isTokenUnsaved_ = true; }));
     observations_.push_back(observe<AccountIdentitySwitched>([this] { learnDeviceRow(); }));
 }
 
@@ -214,13 +207,8 @@ void AuthAdapter::learnDeviceRow()
 /// A keyring may close by itself: the last token can still be read then, but the next one is not kept.
 void AuthAdapter::reopenKeyring()
 {
-    if (keyring_ != Keyring::refuses || !CurrentAccount::shared().isSignedIn())
-        return;
-    keyring_ = Keyring::wasAskedFor;
-    tasks_.start([this]() -> Task<> {
-        if (co_await Keychain::shared().unlock() == KeychainStatus::Done)
-            keyring_ = Keyring::open;
-    });
+    if (CurrentAccount::shared().isSignedIn() && std::exchange(isTokenUnsaved_, false))
+        tasks_.start(SharedAuthKeychain::open(Keychain::Asker::program));
 }
 
 void AuthAdapter::compareAccounts()

@@ -24,8 +24,8 @@ private:
     Task<> reconcileIdentity(bool isRepeat);
     static Task<> renewPartnerSession();
 
-    /// Whoever declines to open it is asked again only after it has taken a token.
-    enum class Keyring { open, refuses, wasAskedFor } keyring_ = Keyring::open;
+    /// The keyring has not taken the latest token.
+    bool isTokenUnsaved_ = false;
     /// The token that the last comparison of accounts ended with.
     std::optional<QString> comparedToken_;
     /// The session for which the device has registered, or is doing so.

@@ -226,6 +226,20 @@ TEST_F(FirstRun, ASessionBehindALockedKeychainNeedsNoSignIn)
     EXPECT_EQ(world.keychain.timesAsked, 1);
 }
 
+TEST_F(FirstRun, AKeychainThatStartsWithTheLoginIsWaitedForUntilThePersonComes)
+{
+    haveRunBefore();
+    haveATray();
+    world.keychain.locked = world.keychain.missing = true;
+    CurrentAccount::shared().publish();
+    launch();
+    pass(9s);
+    EXPECT_EQ(openWindows(), "");
+    FirstRunCoordinator::shared().togglePanel({});
+    pass(1s);
+    EXPECT_EQ(openWindows(), "Auth");
+}
+
 TEST_F(FirstRun, AGuestIsAskedToLinkOnceAWeekAndAfterThePanel)
 {
     haveRunBefore();

@@ -1,10 +1,11 @@
-// A desktop's keyring may close itself. The application still knows what it has read there, a new extension doesn't.
+// A desktop's keyring may close itself, or let no new process read before the person has allowed it. The application
+// still knows what it has read there, a new extension doesn't.
 
-#include "Platform/tasks/Loop.h"
 #include "Platform/testing/TestNotifications.h"
 #include "StatusWidget/control/TunnelSwitch.h"
 #include "TAVICore/catalogue/VPNEntries.h"
 #include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
 #include "TAVIONE/popover/ConnectToggle.h"
 #include "TAVIONE/shell/AppMessages.h"
@@ -20,8 +21,7 @@ public:
     {
         auto &keychain = static_cast<MemoryKeychain &>(Keychain::shared());
         keychain.remembers = false;
-        // By then it has chosen its configuration.
-        Loop::later([&keychain] { keychain.remembers = true; });
+        const auto end = qScopeGuard([&keychain] { keychain.remembers = true; });
         co_await PacketZuriruProvider::start(std::move(options));
     }
 };
@@ -41,6 +41,8 @@ protected:
         ConnectToggle::shared().toggleConnection();
         pass(70s, 1s);
         world.vpn.makeProvider = [](TunnelHost &host) { return std::make_unique<NewExtension>(host); };
+        // By then the extension has read what it needs.
+        engine.changed = [this] { keychain.remembers = true; };
         keychain.locked = keychain.remembers = true;
     }
     void toggle()
@@ -100,17 +102,27 @@ TEST_F(LockedKeyring, APressAsksForItsPasswordOnceAndBlamesNobodyWhereThatIsRefu
     expectTunnelAtChoice();
 }
 
-TEST_F(LockedKeyring, APersonWhoTakesMinutesForThePasswordLosesNoneOfTheAttempts)
+TEST_F(LockedKeyring, APersonWhoTakesMinutesForTheQuestionLosesNoneOfTheAttempts)
 {
     keychain.ignoresQuestions = true;
-    toggle();
-    pass(5min, 5s);
-    EXPECT_EQ(ConnectToggle::shared().displayStatus(), VPNStatus::connecting);
-    nodes[QString(choice) + ".localhost"] = Node::fails;
-    layTroubles();
-    keychain.answer();
-    pass(20s);
-    EXPECT_EQ(shown(), VPNStatus::connected);
+    for (bool *obstacle : {&keychain.locked, &keychain.withholds}) {
+        keychain.locked = false;
+        *obstacle = true;
+        toggle();
+        pass(5min, 5s);
+        EXPECT_EQ(ConnectToggle::shared().displayStatus(), VPNStatus::connecting);
+        EXPECT_EQ(timesAsked(), 1);
+        nodes[QString(choice) + ".localhost"] = Node::fails;
+        layTroubles();
+        keychain.answer();
+        pass(20s);
+        EXPECT_EQ(shown(), VPNStatus::connected);
+
+        nodes.clear();
+        layTroubles();
+        toggle();
+        pass(70s, 1s);
+    }
 }
 
 TEST_F(LockedKeyring, WhoeverSwitchesOffOverTheQuestionStaysOff)
@@ -144,4 +156,48 @@ TEST_F(LockedKeyring, ATunnelThatItKeepsDownComesBackWithThePerson)
     comeBack();
     EXPECT_EQ(timesAsked(), 1);
     expectTunnelAtChoice();
+}
+
+TEST_F(LockedKeyring, WhoeverLetsTheTunnelReadNothingIsAskedAgainOnlyByAPress)
+{
+    keychain.locked = false;
+    keychain.withholds = keychain.refuses = true;
+    toggle();
+    EXPECT_EQ(timesAsked(), 1);
+    EXPECT_EQ(vpn().status->message, localized("connect_reason_keychain"));
+    setNetwork(false);
+    pass(5s);
+    setNetwork(true);
+    comeBack();
+    pass(70s, 1s);
+    comeBack();
+    EXPECT_EQ(timesAsked(), 0);
+    expectNobodyBlamed();
+
+    keychain.refuses = false;
+    toggle();
+    EXPECT_EQ(timesAsked(), 1);
+    expectTunnelAtChoice();
+
+    keychain.withholds = keychain.refuses = true;
+    kill(&TestVPN::killExtension);
+    pass(60s, 1s);
+    comeBack();
+    EXPECT_EQ(timesAsked(), 1) << "the next tunnel asks once, and nobody after it";
+}
+
+TEST_F(LockedKeyring, APickOfALocationWaitsForItToo)
+{
+    keychain.locked = false;
+    toggle();
+    kill(&TestVPN::killExtension);
+    pass(5s);
+    keychain.withholds = keychain.ignoresQuestions = true;
+    LocationSwitchCoordinator::shared().pick("de-fra");
+    pass(3min, 1s);
+    EXPECT_EQ(timesAsked(), 1);
+    keychain.answer();
+    pass(10s);
+    EXPECT_EQ(shown(), VPNStatus::connected);
+    EXPECT_EQ(engine.node(), "de-fra.localhost");
 }

@@ -134,7 +134,7 @@ IdentitySignIn identityOptions()
 /// A guest is known by the device's id alone, which can't be a provisional one.
 Task<> requireDeviceId()
 {
-    const auto status = co_await Keychain::shared().unlock();
+    const auto status = co_await SharedAuthKeychain::open(Keychain::Asker::person);
     for (const auto &service : std::as_const(AuthHooks::shared().legacyMigrationServices))
         SharedAuthKeychain::migrateFromAppKeychain(service);
     SharedAuthKeychain::getOrCreateDeviceId();

@@ -1,18 +1,25 @@
 #include "ZuriruExt/provider/PacketZuriruProvider.h"
 
 #include "Platform/json/Json.h"
+#include "Platform/keychain/Keychain.h"
 #include "Platform/log/LogRedaction.h"
+#include "Platform/tasks/Timing.h"
 #include "Platform/tunnel/TunnelEngine.h"
 #include "Platform/values/EnumTexts.h"
+#include "Platform/vpn/VPNProfile.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/catalogue/EntryProbe.h"
 #include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVICore/tunnel/AppGroupHygiene.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/LivenessGiveUp.h"
+#include "TAVICore/tunnel/ProfileDocument.h"
 #include "TAVICore/tunnel/ProviderMessages.h"
 #include "TAVICore/tunnel/ServiceChannel.h"
 #include "TAVICore/tunnel/StartMarks.h"
+#include "TAVICore/tunnel/TrustZuriruConfig.h"
+#include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVICore/tunnel/ZuriruEntryRecord.h"
 #include "TAVICore/tunnel/ZuriruFailRecord.h"
 #include "TAVICore/tunnel/ZuriruLifeRecord.h"
@@ -44,6 +51,33 @@ void refuseUnlessWishedAndPossible(bool hasOptions)
         tunnelLog("ERROR: No tunnel engine is installed");
         ZuriruFailRecord::recordStartRefusal("no_engine", hasOptions);
         throw ProviderErrors::noEngine();
+    }
+}
+
+/// Whether a start may need what lies in the keychain: an entry's credentials, or what takes the service channel's
+/// place.
+bool needsKeychain(const VPNSettings &profile)
+{
+    const auto config = appGroupZuriruConfig();
+    return TrustZuriruConfig::entryNumber(config) || isServiceAccountConfig(config)
+        || (config.isEmpty() && ProfileDocument::isOnEntry(profile.configuration));
+}
+
+/// A busy computer takes its time, and so does a person whom the keychain asks whether the tunnel may read there.
+Task<> readKeychain()
+{
+    constexpr auto patience = 20s;
+    const Timer isSlow = Clock::shared().after(1s, StartMarks::keychainWaitBegan);
+    const auto end = qScopeGuard(StartMarks::keychainWaitEnded);
+    TaskOwner tasks(co_await runningTask());
+    const auto reading = tasks.start(SharedAuthKeychain::open(Keychain::Asker::service));
+    bool isAsking = true;
+    while (!reading.isDone() && isAsking) {
+        try {
+            co_await withTimeout(patience, Task<KeychainStatus>(reading));
+        } catch (const TimedOut &) {
+            isAsking = Keychain::shared().isAsking;
+        }
     }
 }
 
@@ -89,6 +123,8 @@ Task<> PacketZuriruProvider::raise(TunnelOptions options)
     AppGroupHygiene::sweep();
     sweepTimer_ = Clock::shared().every(sweepPeriod, AppGroupHygiene::sweep);
 
+    if (needsKeychain(host_.profile()))
+        co_await readKeychain();
     const auto chosen = StartConfiguration::choose(host_.profile(), options, isAppStart);
     isServiceChannel_ = isServiceAccountConfig(chosen.config);
     const auto raised = co_await EngineHandOff::raise(chosen, host_.profile(), &profileOverride_);

@@ -1,5 +1,6 @@
 #include "ZuriruExt/provider/ProviderErrors.h"
 
+#include "Platform/keychain/Keychain.h"
 #include "TAVICore/brand/BrandConfig.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/ProviderMessages.h"
@@ -40,7 +41,9 @@ VPNError ProviderErrors::noEngine()
 
 VPNError ProviderErrors::keychainLocked()
 {
-    return {domain, ProviderError::keychainLocked, "The keychain with the entry's credentials is locked"};
+    VPNError error(domain, ProviderError::keychainLocked, "The keychain with the entry's credentials is locked");
+    error.isFinal = Keychain::shared().hasDeclined();
+    return error;
 }
 
 VPNError ProviderErrors::unresolved(const QString &host)

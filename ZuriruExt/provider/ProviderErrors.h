@@ -10,6 +10,7 @@ struct ProviderErrors {
     static VPNError invalidConfiguration();
     static VPNError switchedOff();
     static VPNError noEngine();
+    /// Final where the person doesn't let the tunnel read there: another start would only ask them again.
     static VPNError keychainLocked();
     static VPNError unresolved(const QString &host);
     static VPNError carriedNothing();

@@ -398,6 +398,31 @@ TEST_F(TunnelStartTest, ALockedKeychainIsNotTheEntrysFault)
     EXPECT_FALSE(raise()) << "a source that needs no credentials";
 }
 
+TEST_F(TunnelStartTest, WaitsForThePersonsPermissionToReadTheKeychainAndEndsForGoodWithoutIt)
+{
+    storeEntries();
+    TunnelConfigFile::write(entryLink(1));
+    auto &keychain = world.keychain;
+    keychain.withholds = keychain.ignoresQuestions = true;
+    const auto starting = start(provider.start({}));
+    world.advance(5min);
+    EXPECT_FALSE(starting.isDone());
+    EXPECT_TRUE(StartMarks::hasWaitedForKeychain(0s));
+    keychain.remembers = false;
+    keychain.answer();
+    await(starting);
+    EXPECT_TRUE(StartMarks::hasWaitedForKeychain(1s));
+    world.advance(1s);
+    EXPECT_FALSE(StartMarks::hasWaitedForKeychain(1s));
+    EXPECT_EQ(keychain.timesAsked, 1);
+    lower();
+
+    keychain.withholds = keychain.refuses = true;
+    keychain.ignoresQuestions = false;
+    EXPECT_TRUE(raise().value().isFinal);
+    EXPECT_EQ(keychain.timesAsked, 2);
+}
+
 TEST_F(TunnelStartTest, TheProfileIsNoWayBackOntoTheServiceChannel)
 {
     host.settings.configuration["config"] = channel;

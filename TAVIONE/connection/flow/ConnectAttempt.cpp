@@ -1,10 +1,10 @@
 #include "TAVIONE/connection/flow/ConnectAttempt.h"
 
-#include "Platform/keychain/Keychain.h"
 #include "Platform/tasks/Timing.h"
 #include "TAVICore/api/APIError.h"
 #include "TAVICore/brand/ServiceAccount.h"
 #include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/tunnel/TrustZuriruError.h"
@@ -199,7 +199,7 @@ Task<> ConnectAttempt::openKeychain()
         && entries.storedBlock();
     // The extension of a tunnel that is only moved has read them.
     if (isOnEntry && request_.isSeen() && !LocationSwitchCoordinator::shared().movesTunnel())
-        co_await Keychain::shared().unlock();
+        co_await SharedAuthKeychain::open(Keychain::Asker::person);
 }
 
 Task<bool> ConnectAttempt::hasNetwork()

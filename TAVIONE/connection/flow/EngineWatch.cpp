@@ -3,6 +3,7 @@
 #include "Platform/tasks/Timing.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/tunnel/DesiredState.h"
+#include "TAVICore/tunnel/StartMarks.h"
 #include "TAVIONE/bypass/BypassSettingsManager.h"
 #include "TAVIONE/connection/VPNConnectionClock.h"
 #include "TAVIONE/connection/VPNManager.h"
@@ -143,6 +144,11 @@ void EngineWatch::engineDisconnected()
 void EngineWatch::watchStart(int generation, const QString &config)
 {
     kick_ = tasks_.start(kick(generation, config));
+    limitStart();
+}
+
+void EngineWatch::limitStart()
+{
     startLimit_ = Clock::shared().after(startLimit, [this] { startTimedOut(); });
 }
 
@@ -176,6 +182,8 @@ void EngineWatch::startTimedOut()
 {
     if (manager_.status.get() != VPNStatus::connecting)
         return;
+    if (StartMarks::hasWaitedForKeychain(startLimit))
+        return limitStart();
     AppLogger::vpn.error("connect: TrustZuriru timeout — not connected after 30s, triggering reconnect");
     if (auto &drops = manager_.recovery().drops; drops.wasConnected)
         drops.abandonTunnel("start_timeout");

@@ -26,6 +26,7 @@ private:
     void engineConnected();
     void engineDisconnected();
     Task<> kick(int generation, QString config);
+    void limitStart();
     void startTimedOut();
 
     VPNManager &manager_;

@@ -17,9 +17,11 @@ struct ConnectSeries {
     int steps = 0;
     /// The time spent waiting for a network.
     Seconds offline = 0s;
+    /// The time in which a start has waited for the keychain.
+    Seconds lockedOut = 0s;
 
-    /// Whether the series has tried for a minute, not counting the time without a network.
-    bool hasHitCeiling() const { return Clock::shared().uptime() - startedAt - offline >= 60s; }
+    /// Whether the series has tried for a minute, not counting those waits.
+    bool hasHitCeiling() const { return Clock::shared().uptime() - startedAt - offline - lockedOut >= 60s; }
 };
 
 /// The attempts that are made for one wish to be connected.

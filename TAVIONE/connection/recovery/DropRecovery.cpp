@@ -1,8 +1,8 @@
 #include "TAVIONE/connection/recovery/DropRecovery.h"
 
-#include "Platform/keychain/Keychain.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/values/Until.h"
+#include "TAVICore/credentials/SharedAuthKeychain.h"
 #include "TAVICore/events/ClientEventQueue.h"
 #include "TAVICore/log/AppLogger.h"
 #include "TAVICore/tunnel/LivenessGiveUp.h"
@@ -95,7 +95,8 @@ void DropRecovery::personCameBack()
 
 Task<> DropRecovery::openKeychain(int generation)
 {
-    if (co_await Keychain::shared().unlock() != KeychainStatus::Done || !manager_.recovery().isStillWanted(generation))
+    if (co_await SharedAuthKeychain::open(Keychain::Asker::program) != KeychainStatus::Done
+        || !manager_.recovery().isStillWanted(generation))
         co_return;
     manager_.takeBackFailures();
     bringBack("The keychain is open — raising the tunnel that had to wait for it");

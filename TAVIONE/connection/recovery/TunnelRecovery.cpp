@@ -11,6 +11,7 @@
 #include "TAVICore/policy/ClientPolicy.h"
 #include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/DesiredState.h"
+#include "TAVICore/tunnel/StartMarks.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVICore/tunnel/ZuriruFailRecord.h"
 #include "TAVIONE/connection/ConnectFailureText.h"
@@ -309,8 +310,11 @@ void TunnelRecovery::handleConnectStuck()
 {
     const Seconds limit = manager_.entries().entryWalk() ? 10s : 45s;
     stuckWatch_ = Clock::shared().after(limit, [this, limit] {
+        const bool waitsForKeychain = StartMarks::hasWaitedForKeychain(limit);
+        if (waitsForKeychain && burst.series)
+            burst.series->lockedOut += limit;
         // What a connect does before it starts the tunnel has limits of its own, and so has the old tunnel's end.
-        if (manager_.flow().isConnectInFlight() || manager_.profile().isAskingPerson()
+        if (waitsForKeychain || manager_.flow().isConnectInFlight() || manager_.profile().isAskingPerson()
             || manager_.profile().tunnelStatus() == TunnelStatus::disconnecting)
             handleConnectStuck();
         else if (manager_.status.get() == VPNStatus::connecting)
@@ -427,8 +431,8 @@ bool TunnelRecovery::endsForGood(bool isTunnelsEnd)
     const auto why = burst.cut ? burst.cut->why : std::nullopt;
     if (!isFinal && why != "permission_missing" && why != "device_limit")
         return false;
-    // Whoever has pressed was asked to open it.
-    const bool mayAsk = isLocked && !burst.isPressed;
+    // Whoever has pressed was asked to open it, and it is final where they have said no to the tunnel.
+    const bool mayAsk = isLocked && !error->isFinal && !burst.isPressed;
     giveUp({.shown = Defeat::error,
             .reason = isFinal ? "start_refused" : *why,
             .errorText = isFinal ? connectFailureText(std::make_exception_ptr(*error)) : manager_.status->message});

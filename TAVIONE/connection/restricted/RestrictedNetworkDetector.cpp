@@ -3,6 +3,7 @@
 #include "Platform/tasks/Timing.h"
 #include "Platform/world/World.h"
 #include "TAVICore/log/AppLogger.h"
+#include "TAVICore/tunnel/StartMarks.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/entries/EntryChooser.h"
 #include "TAVIONE/connection/flow/ConnectFlow.h"
@@ -44,8 +45,9 @@ Task<> RestrictedNetworkDetector::watch()
     auto &recovery = manager.recovery();
     // A connect that still fetches is not judged, since its fallbacks are made for just such a network. A tunnel that
     // fell is not judged on its way back, since the router may be restarting, nor is a network that has just come.
+    constexpr auto patience = 20s;
     do {
-        if (!co_await sleep(20s) || manager.status.get() != VPNStatus::connecting)
+        if (!co_await sleep(patience) || manager.status.get() != VPNStatus::connecting)
             co_return;
         if (!Network::shared().path->isSatisfied()) {
             AppLogger::vpn.error(
@@ -53,7 +55,8 @@ Task<> RestrictedNetworkDetector::watch()
                 "decides entry vs offline");
             co_return recovery.cutForNoPath();
         }
-    } while (manager.flow().isConnectInFlight() || recovery.drops.wasConnected || recovery.network.mayUplinkCome());
+    } while (manager.flow().isConnectInFlight() || recovery.drops.wasConnected || recovery.network.mayUplinkCome()
+             || StartMarks::hasWaitedForKeychain(patience));
 
     const bool isOpen = co_await RawReachability::anyReachable(canaries, 3s, Route::OutsideTunnel);
     if (isOpen) {
