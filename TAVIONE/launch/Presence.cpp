@@ -3,6 +3,7 @@
 #include "Platform/desktop/Quitting.h"
 #include "Platform/desktop/Tray.h"
 #include "Platform/keychain/Keychain.h"
+#include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/launch/MacQuitCoordinator.h"
 #include "TAVIONE/shell/AppMessages.h"
@@ -12,15 +13,13 @@ Presence::Presence()
 {
     tray_ = Tray::shared().isThere.observe(
         [this](bool isThere) {
+            trayGoneAt_ = Clock::shared().uptime();
             waitingForTray_ = isThere ? Timer() : Clock::shared().after(trayPatience, showIfUnseen);
         },
         Published<bool>::SkipRepeats);
     // In a later turn: the window that closes may be giving way to another.
-    const auto endIfUnseen = [] {
-        if (FirstRunCoordinator::shared().isUnseen())
-            Quitting::shared().request();
-    };
-    connect(&MacWindowManager::shared(), &MacWindowManager::windowClosed, this, endIfUnseen, Qt::QueuedConnection);
+    connect(&MacWindowManager::shared(), &MacWindowManager::windowClosed, this, &Presence::endIfUnseen,
+            Qt::QueuedConnection);
     connect(&Quitting::shared(), &Quitting::declined, this, showIfUnseen);
 }
 
@@ -28,9 +27,24 @@ void Presence::open(const QStringList &links)
 {
     MacQuitCoordinator::shared().callOff();
     Keychain::shared().hurry();
-    FirstRunCoordinator::shared().open();
+    // A link opens its own window, and would find the settings closed by the main one.
+    if (links.isEmpty() || !MacWindowManager::shared().hasWindow())
+        FirstRunCoordinator::shared().open();
     for (const auto &link : links)
         post(LinkArrived{link});
+}
+
+void Presence::endIfUnseen()
+{
+    if (!FirstRunCoordinator::shared().isUnseen())
+        return;
+    const auto now = Clock::shared().uptime();
+    const auto patience = lateTrayPatience - (now - trayGoneAt_);
+    // A busy computer shows its tray late. With the VPN on, the person is asked first, which doesn't wait.
+    if (now - startedAt_ >= 60s || patience <= 0s || !VPNManager::shared().status->isDown())
+        return Quitting::shared().request();
+    waitingForTray_.stop();
+    end_ = Clock::shared().after(patience, [this] { endIfUnseen(); });
 }
 
 void Presence::showIfUnseen()

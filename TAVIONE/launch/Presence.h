@@ -9,6 +9,8 @@ class Presence : public QObject {
 public:
     /// How long a tray may take to come, at login, or to come back.
     static constexpr auto trayPatience = 3s;
+    /// How long one that comes late at login may take before the last window ends the program.
+    static constexpr auto lateTrayPatience = 30s;
 
     Presence();
 
@@ -17,7 +19,10 @@ public:
 
 private:
     static void showIfUnseen();
+    void endIfUnseen();
 
+    const Seconds startedAt_ = Clock::shared().uptime();
+    Seconds trayGoneAt_ = startedAt_;
     Observation tray_;
-    Timer waitingForTray_;
+    Timer waitingForTray_, end_;
 };

@@ -330,8 +330,7 @@ TEST_F(GuestPrompt, AsTheOnlyWindowItEndsTheProgramOnlyWhenItIsClosedByHand)
     windows.showGuestLinkPromptWindow();
     leaveOnlyThePrompt();
     closeByHand(MacWindowManager::GuestLinkPrompt);
-    pass(1s);
-    EXPECT_TRUE(ended);
+    EXPECT_TRUE(passUntil([&] { return ended; }, Presence::lateTrayPatience));
 }
 
 TEST_F(GuestPrompt, WhoClosesItToReadTheMailFindsItAgainUntilTheySayNotNow)

@@ -161,7 +161,7 @@ TEST_F(ClosedWindow, WithoutATrayTheSignInIsAskedAboutBeforeTheProgramEnds)
     EXPECT_EQ(person.asked, QStringList(localized("auth_required")));
     EXPECT_FALSE(ended);
     closeByHand(Auth);
-    EXPECT_TRUE(passUntil([&] { return ended; }, 5s));
+    EXPECT_TRUE(passUntil([&] { return ended; }, Presence::lateTrayPatience));
     EXPECT_EQ(person.asked.size(), 1);
 }
 

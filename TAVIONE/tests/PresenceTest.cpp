@@ -5,6 +5,7 @@
 #include "Platform/desktop/Tray.h"
 #include "Platform/testing/TestWorld.h"
 #include "TAVICore/credentials/KeychainHelper.h"
+#include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/launch/MenuBarIcon.h"
 #include "TAVIONE/launch/Shortcuts.h"
 #include "TAVIONE/shell/AppMessages.h"
@@ -72,6 +73,7 @@ TEST_F(PresenceTest, WithoutATrayAWindowOpensAndTheLastOneEndsTheProgram)
 {
     world.advance(Presence::trayPatience);
     ASSERT_TRUE(windows.window(MacWindowManager::Main));
+    world.advance(60s);
 
     windows.close(MacWindowManager::Main);
     windows.showSettingsWindow();
@@ -103,6 +105,38 @@ TEST_F(PresenceTest, ALateTrayIsWaitedForAndALostOneMissed)
     EXPECT_TRUE(windows.hasWindow());
 }
 
+TEST_F(PresenceTest, ALastWindowEndsNoProgramWhoseTrayIsStillOnItsWay)
+{
+    const auto openAndClose = [this] {
+        Presence::open();
+        closeMainWindow();
+    };
+    world.advance(5s);
+    closeMainWindow();
+    world.advance(20s);
+    {
+        const Bar bar;
+        world.advance(10s);
+        EXPECT_FALSE(ended);
+    }
+    openAndClose();
+    EXPECT_FALSE(ended) << "it was there a moment ago";
+    world.advance(Presence::lateTrayPatience);
+    EXPECT_TRUE(ended);
+
+    ended = false;
+    openAndClose();
+    EXPECT_TRUE(ended) << "the login is over";
+}
+
+TEST_F(PresenceTest, WithTheVPNOnThePersonIsAskedAtOnce)
+{
+    world.advance(Presence::trayPatience);
+    VPNManager::shared().setStatus(VPNStatus::connected);
+    closeMainWindow();
+    EXPECT_TRUE(ended);
+}
+
 TEST_F(PresenceTest, ATrayIsNotMissedWhileTheScreenIsLocked)
 {
     const auto lock = [](bool isLocked) {
@@ -123,13 +157,15 @@ TEST_F(PresenceTest, ATrayIsNotMissedWhileTheScreenIsLocked)
     EXPECT_TRUE(windows.hasWindow()) << "it hasn't come back";
 }
 
-TEST_F(PresenceTest, ALinkIsPassedOn)
+TEST_F(PresenceTest, ALinkIsPassedOnAndClosesNoWindow)
 {
+    windows.showSettingsWindow();
     QStringList arrived;
     const auto links = observe<LinkArrived>([&](const LinkArrived &message) { arrived << message.link; });
     Presence::open({"tavione://open/server"});
     settle();
     EXPECT_EQ(arrived, QStringList("tavione://open/server"));
+    EXPECT_TRUE(windows.window(MacWindowManager::Settings));
 }
 
 TEST_F(PresenceTest, ShortcutsWorkUnderAMessageToo)
