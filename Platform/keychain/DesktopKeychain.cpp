@@ -11,8 +11,8 @@ namespace {
 
 std::shared_ptr<SecretService> openService(GCancellable *cancellable, GError **error)
 {
-    auto *service =
-        secret_service_open_sync(SECRET_TYPE_SERVICE, nullptr, SECRET_SERVICE_OPEN_SESSION, cancellable, error);
+    // Keys are exchanged with the first secret, and not each time that somebody looks whether it is open.
+    auto *service = secret_service_open_sync(SECRET_TYPE_SERVICE, nullptr, SECRET_SERVICE_NONE, cancellable, error);
     if (!service)
         return nullptr;
     // GLib would end the process with the bus.
@@ -110,9 +110,10 @@ struct DesktopKeychain::Exchange {
         g_autoptr(SecretCollection) collection =
             service ? defaultCollection(service.get(), cancellable, &error) : nullptr;
         Loaded loaded;
+        if (service)
+            loaded.connection = connectionOf(service.get());
         if (!collection || secret_collection_get_locked(collection))
             return loaded;
-        loaded.connection = connectionOf(service.get());
         const Exchange exchange{collection, cancellable, &error};
         if (asks)
             exchange.askToRead(items.first());
