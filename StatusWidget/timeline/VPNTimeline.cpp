@@ -120,7 +120,7 @@ Task<> VPNTimeline::lookUp()
         store(geo);
         WidgetAppLog::geo.info("Timeline fetched IP: %s via %s", geo.primaryIP(), geo.providerID);
     } catch (const GeoError &error) {
-        WidgetAppLog::geo.error("Timeline fetch failed: %s", error.what());
+        WidgetAppLog::geo.info("Timeline fetch failed: %s", error.what());
     }
     isLookingUp_ = false;
     nextAsk_ = Clock::shared().after(refreshInterval, [this] { ask(); });

@@ -89,8 +89,8 @@ void PublicIPGeoCache::purgePoisonedCache()
         return;
     const auto &servers = servers_.known(serverHostnamesProvider);
     if (servers.isEmpty()) {
-        AppLogger::api.error("PublicIPGeoCache: skipping poisoning cleanup — no resolved server IPs (DNS likely "
-                             "blocked, or provider not registered)");
+        AppLogger::api.info("PublicIPGeoCache: skipping poisoning cleanup — no resolved server IPs (DNS likely "
+                            "blocked, or provider not registered)");
     } else if (servers.contains(address)) {
         Defaults::standard().remove(cacheKey);
         AppLogger::api.error("PublicIPGeoCache: WIPED poisoned cache — cached IP %s matched a known VPN server",

@@ -26,7 +26,7 @@ const QSet<QString> &ServerAddresses::known(const Hostnames &hostnames)
     auto names = hostnames ? hostnames() : QStringList();
     names.removeDuplicates();
     if (names.isEmpty()) {
-        AppLogger::api.error("PublicIPGeoCache: serverHostnamesProvider returned empty/nil — anti-poisoning DISABLED");
+        AppLogger::api.info("PublicIPGeoCache: serverHostnamesProvider returned empty/nil — anti-poisoning DISABLED");
         addresses_.clear();
     } else if (!std::exchange(isResolving_, true)) {
         tasks_.start(resolve(names));

@@ -111,7 +111,7 @@ void HostedManager::didRegister(const QByteArray &deviceToken)
 
 void HostedManager::didFailToRegister(const std::exception_ptr &error)
 {
-    AppLogger::app.error("APNs registration error: %s", error);
+    AppLogger::app.info("APNs registration error: %s", error);
     if (!std::exchange(isRegistrationFailureReported_, true))
         ClientEventQueue::shared().track(
             {.event = "push_token_state", .reason = reasonOf(error), .result = "apns_failed"});

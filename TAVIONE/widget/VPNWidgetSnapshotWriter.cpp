@@ -138,7 +138,7 @@ Task<> VPNWidgetSnapshotWriter::lookUp(QString reason)
             logger.info("Refresh OK: %s via %s", geo.primaryIP(), geo.providerID);
         }
     } catch (const GeoError &error) {
-        logger.error("Refresh failed: %s", error.what());
+        logger.info("Refresh failed: %s", error.what());
     }
     isRefreshing_ = false;
     if (const auto next = std::exchange(nextReason_, std::nullopt))
