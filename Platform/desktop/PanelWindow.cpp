@@ -118,13 +118,14 @@ void PanelWindow::toggle(const QRect &knownIcon)
     if (DesktopWindow::bringQuestion())
         return;
     const QRect icon = knownIcon.isValid() ? knownIcon : clickedIcon();
-    setScreen(icon.isValid() ? QGuiApplication::screenAt(icon.center()) : nullptr);
+    const auto *at = icon.isValid() ? QGuiApplication::screenAt(icon.center()) : nullptr;
+    const auto &screen = at ? *at : *QGuiApplication::primaryScreen();
     hadFocus_ = false;
     setInset(isComposited() ? 12 : 0);
     X11::keepOffLists(*this);
-    room_ = roomBeside(icon, *screen()) + (QMargins() + inset_ / 2);
+    room_ = roomBeside(icon, screen) + (QMargins() + inset_ / 2);
     takeSize();
-    place_ = place(size(), icon.isValid() ? icon.center() : usualCorner(*screen()), room_);
+    place_ = place(size(), icon.isValid() ? icon.center() : usualCorner(screen), room_);
     setGeometry(*place_);
     show();
     raise();

@@ -2,6 +2,7 @@
 // holds none; all options of GoogleTest work too.
 
 #include "Platform/desktop/Application.h"
+#include "Platform/files/Files.h"
 #include "Platform/network/SystemNetwork.h"
 
 #include <gtest/gtest.h>
@@ -42,13 +43,18 @@ int main(int argc, char **argv)
         }
         GTEST_FLAG_SET(filter, filter);
     }
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-    qputenv("QT_QUICK_BACKEND", "software");
-    qputenv(SystemNetwork::loopbackOnly, "1");
     // Where programs leave word that they run.
     const QTemporaryDir runtimeFolder;
     qputenv("XDG_RUNTIME_DIR", QFile::encodeName(runtimeFolder.path()));
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) {
+        // Two screens, one above the other.
+        const auto file = runtimeFolder.filePath("screens.json");
+        Files::replace(file, R"({"screens": [{"name": "one", "width": 800, "height": 800},
+                                             {"name": "two", "width": 800, "height": 600, "y": 800}]})");
+        qputenv("QT_QPA_PLATFORM", "offscreen:configfile=" + QFile::encodeName(file));
+    }
+    qputenv("QT_QUICK_BACKEND", "software");
+    qputenv(SystemNetwork::loopbackOnly, "1");
     qInstallMessageHandler(failOnMarkupErrors);
     const auto application = applicationPreferringX11(argc, argv);
     return RUN_ALL_TESTS();

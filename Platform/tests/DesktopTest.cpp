@@ -401,6 +401,7 @@ TEST(PanelWindow, StandsBesideTheClickOrElseInTheUsualCorner)
     Tray::shared();
     QQmlEngine engine;
     const QRect free = QGuiApplication::primaryScreen()->availableGeometry();
+    ASSERT_GT(QGuiApplication::screens().size(), 1);
     const auto opened = [&] {
         PanelWindow panel(engine, {200, 300});
         panel.toggle({});
@@ -417,20 +418,25 @@ TEST(PanelWindow, StandsBesideTheClickOrElseInTheUsualCorner)
         qunsetenv("WAYLAND_DISPLAY");
         qputenv("LANGUAGE", language);
     });
-    const QPoint middle = free.center();
-    for (const QPoint place : {QPoint(middle.x(), free.bottom() - 12), QPoint(middle.x(), free.top() + 12),
-                               QPoint(free.left() + 12, middle.y()), QPoint(free.right() - 12, middle.y())}) {
+    const auto opensBeside = [&](QPoint place, const QRect &screen) {
         qunsetenv("WAYLAND_DISPLAY");
         QCursor::setPos(place);
         const QRect panel = opened();
-        EXPECT_TRUE(free.contains(panel) && !panel.contains(place)) << place.x() << ' ' << place.y();
+        EXPECT_TRUE(screen.contains(panel) && !panel.contains(place)) << place.x() << ' ' << place.y();
         EXPECT_TRUE((panel + (QMargins() + 32)).contains(place)) << place.x() << ' ' << place.y();
         qputenv("WAYLAND_DISPLAY", "wayland-0");
-        QCursor::setPos(middle);
+        QCursor::setPos(screen.center());
         tellClick(place);
         EXPECT_EQ(opened(), panel) << "where only the tray tells it";
+    };
+    for (const auto *screen : QGuiApplication::screens()) {
+        const QRect all = screen->geometry();
+        opensBeside({all.center().x(), all.bottom() - 12}, all);
+        opensBeside({all.center().x(), all.top() + 12}, all);
+        opensBeside({all.left() + 12, all.center().y()}, all);
+        opensBeside({all.right() - 12, all.center().y()}, all);
     }
-    for (const QPoint unknown : {QPoint(9000, 9000), middle, QPoint(0, 0)}) {
+    for (const QPoint unknown : {QPoint(9000, 9000), free.center(), QPoint(0, 0)}) {
         tellClick(unknown);
         EXPECT_EQ(opened().topRight(), free.topRight() + QPoint(-8, 8));
     }
