@@ -2,7 +2,9 @@
 
 #include "Platform/desktop/Fingers.h"
 #include "Platform/desktop/TilingDesktop.h"
+#include "Platform/files/Files.h"
 
+#include <QAccessible>
 #include <QCursor>
 #include <QElapsedTimer>
 #include <QInputMethodEvent>
@@ -115,17 +117,48 @@ private:
     QElapsedTimer sinceGiven_;
 };
 
+/// A variable that only Qt is to see, as it starts. The programs that this one starts get it as it was.
+class VariableForQt {
+public:
+    VariableForQt(const char *name, const QByteArray &value) : name_(name), before_(qgetenv(name))
+    {
+        qputenv(name, value);
+    }
+    ~VariableForQt() { before_.isNull() ? qunsetenv(name_) : qputenv(name_, before_); }
+    Q_DISABLE_COPY(VariableForQt)
+
+private:
+    const char *name_;
+    const QByteArray before_;
+};
+
+/// Xfce's "Window scaling", which it tells only to programs that use GTK.
+QByteArray xfceScale()
+{
+    if (qgetenv("XDG_CURRENT_DESKTOP") != "XFCE")
+        return {};
+    const auto folder = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation);
+    const auto settings = Files::read(folder + "/xfce4/xfconf/xfce-perchannel-xml/xsettings.xml");
+    static const QRegularExpression scale(R"("WindowScalingFactor" type="int" value="(\d+))");
+    return scale.match(QString::fromUtf8(settings.value_or(QByteArray()))).captured(1).toLatin1();
+}
+
 } // namespace
 
 std::unique_ptr<QApplication> applicationPreferringX11(int &argc, char **argv)
 {
-    constexpr auto variable = "QT_QPA_PLATFORM";
-    const auto given = qgetenv(variable);
-    if (qEnvironmentVariableIsSet("DISPLAY") && (given.isEmpty() || given.startsWith("wayland")))
-        qputenv(variable, TilingDesktop::isSway() ? "wayland;xcb" : "xcb;wayland");
+    std::list<VariableForQt> variables;
+    const auto platform = qgetenv("QT_QPA_PLATFORM");
+    if (qEnvironmentVariableIsSet("DISPLAY") && (platform.isEmpty() || platform.startsWith("wayland")))
+        variables.emplace_back("QT_QPA_PLATFORM", TilingDesktop::isSway() ? "wayland;xcb" : "xcb;wayland");
+    if (const auto scale = xfceScale(); !scale.isEmpty() && !qEnvironmentVariableIsSet("QT_SCALE_FACTOR"))
+        variables.emplace_back("QT_SCALE_FACTOR", scale);
+    // Or Qt would ask only once whether a screen reader runs, and never hear of one that is started later.
+    variables.emplace_back("QT_LINUX_ACCESSIBILITY_ALWAYS_ON", "1");
     auto application = std::make_unique<Application>(argc, argv);
-    // The programs that this one starts get the variable as it was.
-    given.isEmpty() ? qunsetenv(variable) : qputenv(variable, given);
+    // This makes Qt read it.
+    QAccessible::isActive();
+    variables.clear();
     // A desktop that restores its last session starts what ran then: beside the start at login, and against the switch
     // for that.
     const auto stayOut = [](QSessionManager &session) { session.setRestartHint(QSessionManager::RestartNever); };
