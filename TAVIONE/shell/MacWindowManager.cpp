@@ -154,8 +154,12 @@ PanelWindow &MacWindowManager::panel()
     if (!panel_) {
         panel_ = std::make_unique<PanelWindow>(Interface::shared(), QSize(320, 480));
         panel_->setTitle(localized("vpn_title"));
-        connect(panel_.get(), &QWindow::visibleChanged, this,
-                [this](bool isVisible) { Q_EMIT isVisible ? panelOpened() : panelClosed(); });
+        connect(panel_.get(), &QWindow::visibleChanged, this, [this](bool isVisible) {
+            // If it closed later, Plasma might give the focus to another program, and the panel would close too.
+            if (isVisible)
+                closeMainWindowForPopover();
+            Q_EMIT isVisible ? panelOpened() : panelClosed();
+        });
         showPage(*panel_, "MenuBarPopoverView", {"notices", "feedback", "version"}, {{"inPanel", true}});
     }
     return *panel_;
@@ -170,10 +174,8 @@ void MacWindowManager::closePanel()
 void MacWindowManager::togglePanel(const QRect &icon)
 {
     panel().toggle(icon);
-    if (panel().isVisible()) {
+    if (panel().isVisible())
         Telemetry::screen("vpn");
-        closeMainWindowForPopover();
-    }
 }
 
 void MacWindowManager::focusMoved(const QWindow *focused)
