@@ -36,15 +36,17 @@ static bool isComposited()
 /// Where the person has clicked, or nothing.
 static QPoint clickedPlace()
 {
-    // In a Wayland session the pointer is seen only over X11's own windows. In others, Xfce tells a wrong place.
     if (!qEnvironmentVariableIsSet("WAYLAND_DISPLAY"))
         return QCursor::pos();
+    // In a Wayland session the pointer is seen only over X11's own windows. What the tray tells is of use on Plasma
+    // alone, which can have it at any edge: others count in units of their own.
+    if (!qEnvironmentVariableIsSet("KDE_FULL_SESSION"))
+        return {};
     for (const auto *screen : QGuiApplication::screens()) {
         const double scale = screen->devicePixelRatio();
         const QPoint corner = screen->geometry().topLeft();
-        // It comes in pixels, but Plasma doesn't scale the screen's corner.
-        const QPoint place =
-            Tray::clickedAt() - (qEnvironmentVariableIsSet("KDE_FULL_SESSION") ? corner / scale : corner);
+        // It counts in pixels, but from where the screen's corner is without the scale.
+        const QPoint place = Tray::clickedAt() - corner / scale;
         if (QRect({}, screen->size() * scale).contains(place))
             return corner + place / scale;
     }

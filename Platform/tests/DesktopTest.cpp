@@ -414,7 +414,9 @@ TEST(PanelWindow, StandsBesideTheClickOrElseInTheUsualCorner)
         QDBusConnection::connectToBus(QDBusConnection::SessionBus, "tray").asyncCall(click);
         EXPECT_TRUE(waitUntil([&] { return Tray::clickedAt() == place; }));
     };
+    qputenv("KDE_FULL_SESSION", "true");
     const auto restore = qScopeGuard([language = qgetenv("LANGUAGE")] {
+        qunsetenv("KDE_FULL_SESSION");
         qunsetenv("WAYLAND_DISPLAY");
         qputenv("LANGUAGE", language);
     });
