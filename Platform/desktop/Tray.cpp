@@ -15,6 +15,7 @@ constexpr auto path = "/StatusNotifierWatcher";
 
 static QPoint lastClick;
 
+/// Qt calls it on the main thread, before it answers the message.
 static void noteClick(const QDBusMessage &message)
 {
     if (message.interface() == "org.kde.StatusNotifierItem" && message.member() == "Activate")

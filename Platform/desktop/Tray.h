@@ -15,7 +15,7 @@ public:
 
     Published<bool> isThere;
 
-    /// Where the person last clicked one of our icons, in pixels, as most desktops tell it. Qt drops that.
+    /// Where the person last clicked our icon, as the desktop tells it, each in units of its own. Qt drops that.
     static QPoint clickedAt();
 
 private:
