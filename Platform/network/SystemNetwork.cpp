@@ -84,10 +84,9 @@ QHostAddress sourceTowards(const QHostAddress &target)
 }
 
 /// A lookup may wait for silent servers.
-QThreadPool *lookups()
+QThreadPool *lookupWorkers()
 {
     static QThreadPool workers;
-    workers.setMaxThreadCount(20);
     return &workers;
 }
 
@@ -101,6 +100,7 @@ SystemNetwork::SystemNetwork()
           update();
       })
 {
+    lookupWorkers()->setMaxThreadCount(20);
     sockaddr_nl address{};
     address.nl_family = AF_NETLINK;
     address.nl_groups = RTMGRP_LINK | RTMGRP_IPV4_IFADDR | RTMGRP_IPV6_IFADDR | RTMGRP_IPV4_ROUTE | RTMGRP_IPV6_ROUTE
@@ -159,14 +159,15 @@ Task<QList<QHostAddress>> SystemNetwork::resolve(QString host)
 Task<QHostInfo> SystemNetwork::lookUp(QString host)
 {
     constexpr auto lifetime = 60s;
-    const auto known = answers_.constFind(host);
-    if (known != answers_.cend() && Clock::shared().sinceBoot() - known->at < lifetime)
-        co_return known->info;
-    const auto from = sources.get();
-    const auto info = co_await runInBackground([host] { return QHostInfo::fromName(host); }, lookups());
-    if (from == sources.get() && info.error() == QHostInfo::NoError)
-        answers_[host] = {info, Clock::shared().sinceBoot()};
-    co_return info;
+    const auto now = Clock::shared().sinceBoot();
+    auto &known = lookups_[host];
+    if (!known.task.state() || now - known.begunAt >= lifetime)
+        known = {tasks_.start(runInBackground([host] { return QHostInfo::fromName(host); }, lookupWorkers())), now};
+    const auto lookup = known.task;
+    const auto answer = co_await lookup;
+    if (answer.error() != QHostInfo::NoError)
+        lookups_.remove(host);
+    co_return answer;
 }
 
 void SystemNetwork::update()
@@ -206,6 +207,6 @@ void SystemNetwork::update()
     const QList from{sourceTowards(QHostAddress("1.1.1.1")), sourceTowards(QHostAddress("2606:4700:4700::1111"))};
     if (sources.get() != from) {
         sources = from;
-        answers_.clear();
+        lookups_.clear();
     }
 }

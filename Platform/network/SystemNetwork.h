@@ -29,10 +29,11 @@ private:
     bool isMetered_ = false;
     MeteredWatch metered_;
 
-    struct Answer {
-        QHostInfo info;
-        Seconds at{};
+    struct Lookup {
+        Task<QHostInfo> task;
+        Seconds begunAt{};
     };
     /// What names mean on this network. QHostInfo would keep the answers of the one that was left.
-    QHash<QString, Answer> answers_;
+    QHash<QString, Lookup> lookups_;
+    TaskOwner tasks_;
 };
