@@ -4,6 +4,10 @@
 
 #include <QGuiApplication>
 
+#include <cstdlib>
+
+static Quitting *living = nullptr;
+
 Quitting &Quitting::shared()
 {
     return World::shared<Quitting>();
@@ -15,8 +19,19 @@ Quitting::Quitting()
           request();
       })
 {
+    living = this;
+    // Without their display, Qt and the libraries of X call exit().
+    static const int registered [[maybe_unused]] = std::atexit([] {
+        if (living)
+            living->displayLost();
+    });
     qApp->installEventFilter(this);
     connect(qApp, &QGuiApplication::commitDataRequest, this, &Quitting::noteSessionEnd);
+}
+
+Quitting::~Quitting()
+{
+    living = nullptr;
 }
 
 bool Quitting::eventFilter(QObject *object, QEvent *event)

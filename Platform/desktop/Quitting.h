@@ -11,10 +11,15 @@ class Quitting : public QObject {
 public:
     static Quitting &shared();
     Quitting();
+    ~Quitting() override;
 
     /// Asked at every request, also while an earlier one is still being decided. True lets the program
     /// end. Without a decision it ends at once.
     std::function<Task<bool>()> decision;
+
+    /// Called in place of a decision when the display goes first, as at the end of a session without a session manager:
+    /// the program ends on the spot, and can only leave word for the next one.
+    std::function<void()> displayLost = [] {};
 
     /// Whether the request comes from the system, so that nobody may be there to answer a question.
     /// Another program can keep the session going: after 30 s the notice no longer counts.

@@ -8,6 +8,7 @@
 #include "Platform/desktop/Tray.h"
 #include "Platform/files/Files.h"
 #include "Platform/tasks/Timing.h"
+#include "Platform/testing/OtherProcess.h"
 #include "Platform/testing/TestWorld.h"
 
 #include <gtest/gtest.h>
@@ -24,6 +25,7 @@
 #include <QScreen>
 
 #include <csignal>
+#include <unistd.h>
 
 TEST(SingleInstance, SecondStartHandsOverAndTheNextFirstOneTakesThePlace)
 {
@@ -227,6 +229,17 @@ TEST(Quitting, TerminationCountsAsSessionEndForHalfAMinute)
     EXPECT_TRUE(quitting.isSessionEnding());
     world.advance(1s);
     EXPECT_FALSE(quitting.isSessionEnding());
+}
+
+TEST(Quitting, LeavesWordWhereTheDisplayGoesFirst)
+{
+    const TestWorld world;
+    OtherProcess program([] {
+        Quitting::shared().displayLost = [] { _exit(EXIT_SUCCESS); };
+        // As Qt does then.
+        std::exit(EXIT_FAILURE);
+    });
+    EXPECT_TRUE(program.join());
 }
 
 TEST(DesktopWindow, RemembersItsFrameUnlessTheScreenIsGone)

@@ -21,6 +21,7 @@
 #include "TAVICore/hosts/SignedAPIHosts.h"
 #include "TAVICore/language/LocalizationManager.h"
 #include "TAVICore/log/AppLogger.h"
+#include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/usage/TrafficLedger.h"
 #include "TAVIONE/bypass/BypassSettingsManager.h"
 #include "TAVIONE/connection/AutoConnect.h"
@@ -192,7 +193,13 @@ void Launch::showInterface()
     observations_.push_back(observe<LinkArrived>([](const LinkArrived &it) { DeepLinkRouter::handle(it.link); }));
     observations_.push_back(observe<NotificationClicked>([] { Presence::open(); }));
     MacQuitCoordinator::shared();
-    connect(&Quitting::shared(), &Quitting::decided, this, [this] { tasks_.start(willTerminate()); });
+    auto &quitting = Quitting::shared();
+    connect(&quitting, &Quitting::decided, this, [this] { tasks_.start(willTerminate()); });
+    quitting.displayLost = [] {
+        // The next login would raise the tunnel again.
+        if (!AutoConnect::isOn())
+            DesiredState::set(false, "app:displayLost");
+    };
 }
 
 Task<> Launch::goOn(Task<> sessionKnown)
