@@ -247,13 +247,23 @@ TEST_F(RecoveryTest, WhoHasChosenNoLocationFindsTheVPNWhereItWasBeforeAllFailed)
         EXPECT_EQ(next(), home);
     }
 
+    world.vpn.onStart = [home](TestVPN::Start start) -> Task<> {
+        if (start.profile.configuration["config"].contains(home))
+            throw VPNError(VPNError::connectionFailed, "Refused");
+        co_return;
+    };
+    ASSERT_TRUE(connect());
+    vpn().disconnect(true);
+    pass(5s);
+    const auto there = next();
+    EXPECT_NE(there, home) << "where it has just worked is better";
+
+    failAllStarts(1s);
     press();
-    ASSERT_TRUE(passUntil([&] { return next() != home; }));
-    auto block = *VPNEntries::shared().current();
-    block.entries.removeIf([&](const VPNEntry &entry) { return entry.name == home; });
-    VPNEntries::shared().save(block);
+    ASSERT_TRUE(passUntil([&] { return next() != there; }));
+    service.catalogue.entries.entries.removeIf([&](const VPNEntry &entry) { return entry.name == there; });
     ASSERT_TRUE(passUntilSheet());
-    EXPECT_NE(next(), home) << "the service has no such node any more";
+    EXPECT_NE(next(), there) << "the service has no such node any more";
 }
 
 TEST_F(RecoveryTest, ButThatOfAFriendsNodeComesBack)

@@ -134,6 +134,7 @@ void EntryChooser::dropWalk()
 
 void EntryChooser::burstEnded(bool hasTunnel)
 {
+    hasArrived_ |= hasTunnel;
     setWalk({});
     node.forgetStandIn();
     if (hasTunnel)
@@ -445,6 +446,7 @@ void EntryChooser::followChosenSource()
 
 void EntryChooser::noteBeginning()
 {
+    hasArrived_ = false;
     if (!beginning_)
         beginning_ = appGroupZuriruConfig();
 }
@@ -454,7 +456,7 @@ void EntryChooser::returnToBeginning()
     const auto beginning = std::exchange(beginning_, {});
     const auto block = currentEntriesBlock();
     const auto &locations = VPNLocationService::shared();
-    if (!beginning || !block || locations.explicitSelection() || zuriruMarkerPointsAtServiceChannel())
+    if (!beginning || hasArrived_ || !block || locations.explicitSelection() || zuriruMarkerPointsAtServiceChannel())
         return;
     const auto link = ConfigLink::parse(*beginning).value_or(ConfigLink());
     // The service may have replaced or closed that node since.

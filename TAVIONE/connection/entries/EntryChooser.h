@@ -114,6 +114,8 @@ private:
     bool entrySwitchInFlight_ = false;
     /// What the next start would have raised before the attempts since a tunnel has stood.
     std::optional<QString> beginning_;
+    /// Those attempts have led to a tunnel that carries traffic, and is not lost again.
+    bool hasArrived_ = false;
     std::optional<EntryPick> lastPick_;
     QJsonObject stepFields_;
 };
