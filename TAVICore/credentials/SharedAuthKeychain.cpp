@@ -218,8 +218,9 @@ bool SharedAuthKeychain::retireIdentityAfterAccountDeletion()
 bool SharedAuthKeychain::migrateToNamespaced()
 {
     bool any = false;
+    // What is here is known, while a look at the old place could hold up a login.
     for (const auto *name : {"authToken", "userId", "userInfo"})
-        any |= copy(commonItem(name), ownItem(name));
+        any |= !read(ownItem(name)) && copy(commonItem(name), ownItem(name));
     return any;
 }
 
