@@ -235,6 +235,7 @@ TEST_F(RecoveryTest, WhoHasChosenNoLocationFindsTheVPNWhereItWasBeforeAllFailed)
     world.vpn.drop();
     ASSERT_TRUE(passUntilSheet());
     EXPECT_EQ(next(), home);
+    EXPECT_EQ(vpn().lastAppliedZuriruHost(), home) << "the panel names it";
 
     for (const bool isCalledOff : {false, true}) {
         press();

@@ -456,7 +456,7 @@ void EntryChooser::returnToBeginning()
     const auto beginning = std::exchange(beginning_, {});
     const auto block = currentEntriesBlock();
     const auto &locations = VPNLocationService::shared();
-    if (!beginning || hasArrived_ || !block || locations.explicitSelection() || zuriruMarkerPointsAtServiceChannel())
+    if (!beginning || hasArrived_ || !block || locations.explicitSelection())
         return;
     const auto link = ConfigLink::parse(*beginning).value_or(ConfigLink());
     // The service may have replaced or closed that node since.
@@ -465,11 +465,7 @@ void EntryChooser::returnToBeginning()
         return step.entry.name == link.host && link.value("addrs").value_or(step.address) == step.address
             && !locations.isOutOfService(step.entry.group);
     });
-    const auto pick =
-        way == walk.plan().end() ? currentEntryPick() : EntryPick::of(*way, block->v, *block->credentials);
-    // Only the file changes: the last attempt may have to be reported yet, with its own entry.
-    if (pick)
-        manager_.config().repointZuriruMarker(pick->uri);
+    pointAt(way == walk.plan().end() ? currentEntryPick() : EntryPick::of(*way, block->v, *block->credentials));
 }
 
 void EntryChooser::tunnelStood()
@@ -497,7 +493,12 @@ void EntryChooser::pointAtSource(const std::optional<QString> &source)
 
 void EntryChooser::pointAtChosenLocation()
 {
-    const auto pick = currentEntriesBlock() ? currentEntryPick() : std::nullopt;
+    if (currentEntriesBlock())
+        pointAt(currentEntryPick());
+}
+
+void EntryChooser::pointAt(const std::optional<EntryPick> &pick)
+{
     if (!pick || zuriruMarkerPointsAtServiceChannel())
         return;
     notePick(pick);

@@ -104,6 +104,7 @@ private:
     void noteStep(const EntryWalk::Step &step);
     void reportLeavingChoice(const EntryWalk::Step &step) const;
     void returnToBeginning();
+    void pointAt(const std::optional<EntryPick> &pick);
 
     VPNManager &manager_;
     std::optional<EntryWalk> walk_;
