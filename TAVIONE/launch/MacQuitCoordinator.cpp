@@ -6,7 +6,7 @@
 #include "Platform/texts/Texts.h"
 #include "Platform/world/World.h"
 #include "TAVIONE/connection/VPNManager.h"
-#include "TAVIONE/connection/flow/ConnectFlow.h"
+#include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/shell/Questions.h"
 
 MacQuitCoordinator &MacQuitCoordinator::shared()
@@ -30,14 +30,16 @@ static bool isPersonsConnection()
 Task<bool> MacQuitCoordinator::decide()
 {
     auto &vpn = VPNManager::shared();
-    // A connect that is still preparing would leave the wish behind, and the next login raise the VPN.
-    if (vpn.status->isDown()) {
+    const bool isDown = vpn.status->isDown();
+    // A connect that is still preparing, or between two attempts, would leave the wish behind, and the VPN come up
+    // without us.
+    if (isDown) {
         vpn.uiConnectTask.cancel();
-        if (vpn.flow().isConnectInFlight())
+        if (!vpn.recovery().isIdle())
             vpn.disconnect(false);
     }
     // Whoever asks again while the tunnel goes down doesn't want to wait.
-    if (isQuitting_ || vpn.status->isDown())
+    if (isQuitting_ || isDown)
         co_return true;
     if (!Quitting::shared().isSessionEnding() && isPersonsConnection()) {
         if (std::exchange(isAsking_, true)) {

@@ -69,6 +69,24 @@ TEST_F(QuitTest, AConnectThatIsStillPreparingLeavesNoWish)
     }
 }
 
+TEST_F(QuitTest, ARecoveryBetweenTwoAttemptsLeavesNoWish)
+{
+    ASSERT_TRUE(connect());
+    pass(31s, 1s);
+    world.vpn.onStart = [](TestVPN::Start) -> Task<> {
+        throw VPNError(VPNError::connectionFailed, "Refused");
+        co_return;
+    };
+    world.vpn.drop();
+    ASSERT_TRUE(passUntil([&] { return world.vpn.starts.size() > 3 && vpn().status->isDown(); }));
+    quit();
+    EXPECT_TRUE(ended);
+    const auto starts = world.vpn.starts.size();
+    pass(30s);
+    EXPECT_EQ(DesiredState::get(), false);
+    EXPECT_EQ(world.vpn.starts.size(), starts);
+}
+
 TEST_F(QuitTest, AsksThenEndsAsSoonAsTheTunnelIsDown)
 {
     ASSERT_TRUE(connect());
