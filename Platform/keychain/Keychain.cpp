@@ -2,6 +2,7 @@
 
 #include "Platform/defaults/Defaults.h"
 #include "Platform/keychain/DesktopKeychain.h"
+#include "Platform/tasks/Timing.h"
 #include "Platform/time/Clock.h"
 #include "Platform/world/World.h"
 
@@ -85,7 +86,24 @@ bool Keychain::finishRemovals(const KeychainItem &item)
 Task<KeychainStatus> Keychain::open(QList<KeychainItem> items, Asker asker)
 {
     const auto isHeld = [](const KeychainItem &item) { return notesOn(item).has(heldKey(item)); };
-    const bool mayAsk = asker == Asker::person || (asker == Asker::program && !hasDeclined_ && isHeld(items.first()));
+    const bool isNeeded = asker == Asker::person || (asker == Asker::program && isHeld(items.first()));
+    if (isNeeded)
+        co_return co_await openPatiently(items, asker, true);
+    const Seconds patience = asker == Asker::service ? 20s : 5s;
+    TaskOwner tasks(co_await runningTask());
+    const auto opening = tasks.start(openPatiently(items, asker, false));
+    do {
+        try {
+            co_return co_await withTimeout(patience, Task<KeychainStatus>(opening));
+        } catch (const TimedOut &) {
+        }
+    } while (isAsking);
+    co_return KeychainStatus::Unavailable;
+}
+
+Task<KeychainStatus> Keychain::openPatiently(QList<KeychainItem> items, Asker asker, bool isNeeded)
+{
+    const bool mayAsk = isNeeded && (asker == Asker::person || !hasDeclined_);
     const bool opensUnasked = !mayAsk && !hasAskedUnexpectedly_ && co_await unlocksUnasked();
     if (mayAsk || opensUnasked || asker == Asker::service) {
         if (asker == Asker::person)

@@ -66,8 +66,9 @@ public:
         service
     };
     /// Call this before a secret is saved, or a new process has to read some. Reads these items for as long as the
-    /// desktop and the person take, and later reads know them. All who wait share one question, which goes when the
-    /// last of them gives up.
+    /// desktop and the person take, and later reads know them. A keychain that hangs holds up a service for 20 s, and
+    /// for 5 s a program that has put nothing there. All who wait share one question, which goes when the last of them
+    /// gives up.
     Task<KeychainStatus> open(QList<KeychainItem> items, Asker asker);
     /// The person waits for us: a desktop that has no secret service yet has none.
     void hurry() const { serviceWait_.finish(); }
@@ -100,6 +101,7 @@ private:
     /// False when the item is still to be removed.
     bool finishRemovals(const KeychainItem &item);
     KeychainStatus noteHeld(const KeychainItem &item, KeychainStatus written);
+    Task<KeychainStatus> openPatiently(QList<KeychainItem> items, Asker asker, bool isNeeded);
     Task<KeychainStatus> unlock(Asker asker);
     Task<KeychainStatus> ask(QList<KeychainItem> items, Asker asker, bool unlocks);
     Task<KeychainStatus> tell(Task<KeychainStatus> question);

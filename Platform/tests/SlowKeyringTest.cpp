@@ -89,7 +89,7 @@ private:
 TEST(SlowKeyring, IsWaitedForInTheBackgroundAndKnownFromThen)
 {
     const SecretSession session;
-    const TestWorld world;
+    TestWorld world;
     const KeychainItem token{"service", "token", "group"}, other{"service", "other", "group"};
     EXPECT_EQ(DesktopKeychain().save(token, "secret"), KeychainStatus::Done);
 
@@ -101,6 +101,9 @@ TEST(SlowKeyring, IsWaitedForInTheBackgroundAndKnownFromThen)
     const QDeadlineTimer later(3000);
     EXPECT_TRUE(waitUntil([&] { return later.hasExpired(); }));
     EXPECT_FALSE(opening.isDone());
+    const auto needless = start(keychain.open({other}, Keychain::Asker::program));
+    world.advance(5s);
+    EXPECT_EQ(await(needless), KeychainStatus::Unavailable) << "nothing of ours lies there";
     signalKeyring(SIGCONT);
     EXPECT_EQ(await(opening), KeychainStatus::Done);
     EXPECT_EQ(keychain.read(token).secret, "secret");

@@ -39,6 +39,7 @@ public:
 
     /// Begins the launch flow. No window opens until `sessionKnown` has ended.
     void start(Task<> sessionKnown);
+    void whenSessionIsKnown(std::function<void()> step);
 
     /// Opens the wanted window, or instead the consent, the sign-in or the setup if one of them is due. Calls `opened`
     /// only for the wanted one.
@@ -68,7 +69,6 @@ Q_SIGNALS:
     void decided();
 
 private:
-    void whenSessionIsKnown(std::function<void()> step);
     void showUnlessAnotherIsDue(std::function<void()> show);
     void signInGatePassed();
     void signedOut(bool accountDeleted);

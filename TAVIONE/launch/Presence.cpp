@@ -49,6 +49,9 @@ void Presence::endIfUnseen()
 
 void Presence::showIfUnseen()
 {
-    if (FirstRunCoordinator::shared().isUnseen())
-        FirstRunCoordinator::shared().open();
+    // The tray may come while the keyring is still asking for its password.
+    FirstRunCoordinator::shared().whenSessionIsKnown([] {
+        if (FirstRunCoordinator::shared().isUnseen())
+            FirstRunCoordinator::shared().open();
+    });
 }

@@ -6,6 +6,7 @@
 #include "Platform/testing/TestWorld.h"
 #include "TAVICore/credentials/KeychainHelper.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/launch/MenuBarIcon.h"
 #include "TAVIONE/launch/Shortcuts.h"
 #include "TAVIONE/shell/AppMessages.h"
@@ -103,6 +104,17 @@ TEST_F(PresenceTest, ALateTrayIsWaitedForAndALostOneMissed)
     }
     world.advance(Presence::trayPatience);
     EXPECT_TRUE(windows.hasWindow());
+}
+
+TEST_F(PresenceTest, ATrayThatComesWhileTheKeyringAsksNeedsNoWindow)
+{
+    const Promise<> answered;
+    FirstRunCoordinator::shared().start(start([answered]() -> Task<> { co_await answered; }));
+    world.advance(Presence::trayPatience);
+    const Bar bar;
+    answered.finish();
+    settle();
+    EXPECT_FALSE(windows.hasWindow());
 }
 
 TEST_F(PresenceTest, ALastWindowEndsNoProgramWhoseTrayIsStillOnItsWay)

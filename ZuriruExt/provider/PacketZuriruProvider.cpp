@@ -3,7 +3,6 @@
 #include "Platform/json/Json.h"
 #include "Platform/keychain/Keychain.h"
 #include "Platform/log/LogRedaction.h"
-#include "Platform/tasks/Timing.h"
 #include "Platform/tunnel/TunnelEngine.h"
 #include "Platform/values/EnumTexts.h"
 #include "Platform/vpn/VPNProfile.h"
@@ -66,19 +65,9 @@ bool needsKeychain(const VPNSettings &profile)
 /// A busy computer takes its time, and so does a person whom the keychain asks whether the tunnel may read there.
 Task<> readKeychain()
 {
-    constexpr auto patience = 20s;
     const Timer isSlow = Clock::shared().after(1s, StartMarks::keychainWaitBegan);
     const auto end = qScopeGuard(StartMarks::keychainWaitEnded);
-    TaskOwner tasks(co_await runningTask());
-    const auto reading = tasks.start(SharedAuthKeychain::open(Keychain::Asker::service));
-    bool isAsking = true;
-    while (!reading.isDone() && isAsking) {
-        try {
-            co_await withTimeout(patience, Task<KeychainStatus>(reading));
-        } catch (const TimedOut &) {
-            isAsking = Keychain::shared().isAsking;
-        }
-    }
+    co_await SharedAuthKeychain::open(Keychain::Asker::service);
 }
 
 } // namespace
