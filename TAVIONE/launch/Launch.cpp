@@ -31,6 +31,7 @@
 #include "TAVIONE/connection/entries/EntryChooser.h"
 #include "TAVIONE/connection/location/UserGeoRefresher.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
+#include "TAVIONE/connection/recovery/StartNote.h"
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/connection/restricted/RestrictedNetworkDetector.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
@@ -196,9 +197,11 @@ void Launch::showInterface()
     auto &quitting = Quitting::shared();
     connect(&quitting, &Quitting::decided, this, [this] { tasks_.start(willTerminate()); });
     quitting.displayLost = [] {
-        // The next login would raise the tunnel again.
-        if (!AutoConnect::isOn())
-            DesiredState::set(false, "app:displayLost");
+        if (AutoConnect::isOn())
+            return;
+        // The next login would raise the tunnel again, or go on with its start.
+        DesiredState::set(false, "app:displayLost");
+        StartNote::takeLeftover();
     };
 }
 

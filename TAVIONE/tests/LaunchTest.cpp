@@ -13,6 +13,7 @@
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/bypass/BypassSettingsManager.h"
 #include "TAVIONE/connection/AutoConnect.h"
+#include "TAVIONE/connection/recovery/StartNote.h"
 #include "TAVIONE/connection/restricted/RestrictedAreaBootstrap.h"
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
 #include "TAVIONE/launch/DeepLinkRouter.h"
@@ -127,6 +128,18 @@ TEST_F(LaunchTest, OrHasTakenAnotherVPN)
     world.network.sources = QList{theirs};
     startService();
     EXPECT_TRUE(world.vpn.starts.isEmpty());
+}
+
+TEST_F(LaunchTest, WhoLogsOutWhileTheTunnelRisesFindsNoVPNWhereTheDisplayEndsFirst)
+{
+    leaveProfile();
+    world.vpn.holdsStarts = true;
+    launch();
+    press();
+    ASSERT_TRUE(passUntil([this] { return !world.vpn.starts.isEmpty(); }));
+    Quitting::shared().displayLost();
+    EXPECT_EQ(DesiredState::get(), false);
+    EXPECT_FALSE(StartNote::takeLeftover()) << "the next launch would go on with the start";
 }
 
 TEST_F(LaunchTest, WhoeverPressesMeanwhileSeesItFailInstead)
