@@ -33,37 +33,42 @@ static bool isComposited()
     return QGuiApplication::platformName().startsWith("wayland") || X11::managerOf("_NET_WM_CM");
 }
 
-/// Where the person has clicked, or nothing.
-static QPoint clickedPlace()
+/// Where the person may have clicked.
+static QList<QPoint> clickedPlaces()
 {
     if (!qEnvironmentVariableIsSet("WAYLAND_DISPLAY"))
-        return QCursor::pos();
+        return {QCursor::pos()};
     // In a Wayland session the pointer is seen only over X11's own windows. What the tray tells is of use on Plasma
     // alone, which can have it at any edge: others count in units of their own.
     if (!qEnvironmentVariableIsSet("KDE_FULL_SESSION"))
         return {};
+    QList<QPoint> places;
     for (const auto *screen : QGuiApplication::screens()) {
-        const double scale = screen->devicePixelRatio();
+        const double largest = screen->devicePixelRatio();
         const QPoint corner = screen->geometry().topLeft();
-        // It counts in pixels, but from where the screen's corner is without the scale.
-        const QPoint place = Tray::clickedAt() - corner / scale;
-        if (QRect({}, screen->size() * scale).contains(place))
-            return corner + place / scale;
+        // It counts in the screen's pixels, but from where its corner is without the scale. X11 knows only the largest
+        // scale of all screens, and the one beside that mostly has none.
+        const QPoint place = Tray::clickedAt() - corner / largest;
+        for (const double scale : {largest, 1.0}) {
+            if (QRect({}, screen->size()).contains(place / scale))
+                places << corner + place / scale;
+        }
     }
-    return {};
+    return places;
 }
 
 /// More than the height of any bar with a tray.
 constexpr int bar = 64;
 
-/// The icon that was clicked. A tray stands at the edge of a screen: when the place doesn't, it is wrong.
+/// The icon that was clicked. A tray stands at the edge of a screen: a place that doesn't is wrong.
 static QRect clickedIcon()
 {
-    const QPoint place = clickedPlace();
-    const auto *screen = QGuiApplication::screenAt(place);
-    if (place.isNull() || !screen || screen->geometry().adjusted(bar, bar, -bar, -bar).contains(place))
-        return {};
-    return QRect(-22, -22, 44, 44).translated(place);
+    for (const QPoint place : clickedPlaces()) {
+        const auto *screen = QGuiApplication::screenAt(place);
+        if (!place.isNull() && screen && !screen->geometry().adjusted(bar, bar, -bar, -bar).contains(place))
+            return QRect(-22, -22, 44, 44).translated(place);
+    }
+    return {};
 }
 
 /// The corner in which most desktops have their tray.
