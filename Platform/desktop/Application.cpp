@@ -4,7 +4,6 @@
 #include "Platform/desktop/TilingDesktop.h"
 #include "Platform/files/Files.h"
 
-#include <QAccessible>
 #include <QCursor>
 #include <QElapsedTimer>
 #include <QInputMethodEvent>
@@ -153,11 +152,10 @@ std::unique_ptr<QApplication> applicationPreferringX11(int &argc, char **argv)
         variables.emplace_back("QT_QPA_PLATFORM", TilingDesktop::isSway() ? "wayland;xcb" : "xcb;wayland");
     if (const auto scale = xfceScale(); !scale.isEmpty() && !qEnvironmentVariableIsSet("QT_SCALE_FACTOR"))
         variables.emplace_back("QT_SCALE_FACTOR", scale);
-    // Or Qt would ask only once whether a screen reader runs, and never hear of one that is started later.
-    variables.emplace_back("QT_LINUX_ACCESSIBILITY_ALWAYS_ON", "1");
+    // Or Qt would ask only once whether a screen reader runs, and never hear of one that is started later. It reads
+    // this when the bus for that appears, which in some sessions is not before the reader does.
+    qputenv("QT_LINUX_ACCESSIBILITY_ALWAYS_ON", "1");
     auto application = std::make_unique<Application>(argc, argv);
-    // This makes Qt read it.
-    QAccessible::isActive();
     variables.clear();
     // A desktop that restores its last session starts what ran then: beside the start at login, and against the switch
     // for that.
