@@ -33,42 +33,41 @@ static bool isComposited()
     return QGuiApplication::platformName().startsWith("wayland") || X11::managerOf("_NET_WM_CM");
 }
 
-/// Where the person may have clicked.
-static QList<QPoint> clickedPlaces()
+/// More than the height of any bar with a tray.
+constexpr int bar = 64;
+
+static bool isAtEdge(QPoint place, const QScreen &screen)
+{
+    return !screen.geometry().adjusted(bar, bar, -bar, -bar).contains(place);
+}
+
+/// Where the person has clicked, or nothing.
+static QPoint clickedPlace()
 {
     if (!qEnvironmentVariableIsSet("WAYLAND_DISPLAY"))
-        return {QCursor::pos()};
+        return QCursor::pos();
     // In a Wayland session the pointer is seen only over X11's own windows. What the tray tells is of use on Plasma
     // alone, which can have it at any edge: others count in units of their own.
-    if (!qEnvironmentVariableIsSet("KDE_FULL_SESSION"))
+    if (!qEnvironmentVariableIsSet("KDE_FULL_SESSION") || Tray::clickedAt().isNull())
         return {};
-    QList<QPoint> places;
+    QPoint likeliest;
     for (const auto *screen : QGuiApplication::screens()) {
         const double largest = screen->devicePixelRatio();
         const QPoint corner = screen->geometry().topLeft();
         // It counts in the screen's pixels, but from where its corner is without the scale. X11 knows only the largest
         // scale of all screens, and the one beside that mostly has none.
-        const QPoint place = Tray::clickedAt() - corner / largest;
+        const QPoint inside = Tray::clickedAt() - corner / largest;
         for (const double scale : {largest, 1.0}) {
-            if (QRect({}, screen->size()).contains(place / scale))
-                places << corner + place / scale;
+            if (!QRect({}, screen->size()).contains(inside / scale))
+                continue;
+            const QPoint place = corner + inside / scale;
+            if (isAtEdge(place, *screen))
+                return place;
+            if (likeliest.isNull())
+                likeliest = place;
         }
     }
-    return places;
-}
-
-/// More than the height of any bar with a tray.
-constexpr int bar = 64;
-
-/// The icon that was clicked. A tray stands at the edge of a screen: a place that doesn't is wrong.
-static QRect clickedIcon()
-{
-    for (const QPoint place : clickedPlaces()) {
-        const auto *screen = QGuiApplication::screenAt(place);
-        if (!place.isNull() && screen && !screen->geometry().adjusted(bar, bar, -bar, -bar).contains(place))
-            return QRect(-22, -22, 44, 44).translated(place);
-    }
-    return {};
+    return likeliest;
 }
 
 /// The corner in which most desktops have their tray.
@@ -124,9 +123,12 @@ void PanelWindow::toggle(const QRect &knownIcon)
     // Before its answer, the panel would take no click.
     if (DesktopWindow::bringQuestion())
         return;
-    const QRect icon = knownIcon.isValid() ? knownIcon : clickedIcon();
-    const auto *at = icon.isValid() ? QGuiApplication::screenAt(icon.center()) : nullptr;
+    const QPoint click = knownIcon.isValid() ? knownIcon.center() : clickedPlace();
+    const auto *at = click.isNull() ? nullptr : QGuiApplication::screenAt(click);
     const auto &screen = at ? *at : *QGuiApplication::primaryScreen();
+    // A tray stands at an edge. Any other place is wrong, or in a popup with the icons that the bar hides.
+    const QRect icon =
+        at && !knownIcon.isValid() && isAtEdge(click, *at) ? QRect(click, click) + (QMargins() + 22) : knownIcon;
     hadFocus_ = false;
     setInset(isComposited() ? 12 : 0);
     X11::keepOffLists(*this);

@@ -450,8 +450,14 @@ TEST(PanelWindow, StandsBesideTheClickOrElseInTheUsualCorner)
         opensBeside({all.center().x(), all.top() + 12}, all);
         opensBeside({all.left() + 12, all.center().y()}, all);
         opensBeside({all.right() - 12, all.center().y()}, all);
+        qunsetenv("WAYLAND_DISPLAY");
+        QCursor::setPos(all.center());
+        EXPECT_TRUE(all.contains(opened())) << "where the bar shows hidden icons";
+        qputenv("WAYLAND_DISPLAY", "wayland-0");
+        tellClick(all.center());
+        EXPECT_TRUE(all.contains(opened())) << "where only the tray tells it";
     }
-    for (const QPoint unknown : {QPoint(9000, 9000), free.center(), QPoint(0, 0)}) {
+    for (const QPoint unknown : {QPoint(9000, 9000), QPoint(0, 0)}) {
         tellClick(unknown);
         EXPECT_EQ(opened().topRight(), free.topRight() + QPoint(-8, 8));
     }
