@@ -196,9 +196,15 @@ KeychainStatus DesktopKeychain::removeSecret(const KeychainItem &item)
 
 KeychainStatus DesktopKeychain::write(const KeychainItem &item, const Answer &written, const Call &call)
 {
-    // A locked one takes nothing, and what all programs know of the item still holds.
-    const auto isOpen = [](const Exchange &) { return Answer{KeychainStatus::Done}; };
-    if (ask(isOpen, fullUntil_).status != KeychainStatus::Done)
+    // A locked one takes nothing, and what all programs know of the item still holds. Where it hides the old secret, it
+    // would ask the person before it takes the new one.
+    const auto takesIt = [&](const Exchange &exchange) -> Answer {
+        const bool hidesIt =
+            written.status == KeychainStatus::Done && exchange.find(item).status == KeychainStatus::Declined;
+        hidesSecrets_ |= hidesIt;
+        return {hidesIt ? KeychainStatus::Declined : KeychainStatus::Done};
+    };
+    if (ask(takesIt, fullUntil_).status != KeychainStatus::Done)
         return KeychainStatus::Unavailable;
     auto &notes = notesOn(item);
     const auto key = changesKey(item);
@@ -282,7 +288,7 @@ Task<bool> DesktopKeychain::unlocksUnasked()
 Task<KeychainStatus> DesktopKeychain::load(QList<KeychainItem> items, bool asks)
 {
     const auto changesOf = [](const KeychainItem &item) { return notesOn(item).get(changesKey(item), 0); };
-    items.removeIf([&](const KeychainItem &item) { return isKnown(item, changesOf(item)); });
+    items.removeIf([&](const KeychainItem &item) { return !hidesSecrets_ && isKnown(item, changesOf(item)); });
     if (items.isEmpty())
         co_return KeychainStatus::Done;
     QList<int> changes;
@@ -305,8 +311,10 @@ Task<KeychainStatus> DesktopKeychain::load(QList<KeychainItem> items, bool asks)
         if (changesOf(items[i]) == changes[i])
             known_[items[i]] = {changes[i], loaded.answers[i]};
     }
-    if (loaded.status == KeychainStatus::Done)
+    if (loaded.status == KeychainStatus::Done) {
         silentUntil_ = 0s;
+        hidesSecrets_ = false;
+    }
     co_return loaded.status;
 }
 

@@ -40,5 +40,7 @@ private:
     std::shared_ptr<SecretService> service_;
     /// KeePassXC lets a connection read, and not a program: this one must stay.
     std::shared_ptr<GDBusConnection> connection_;
+    /// It has been started anew since it let us read, and must be asked again before it takes anything.
+    bool hidesSecrets_ = false;
     QThreadPool worker_;
 };

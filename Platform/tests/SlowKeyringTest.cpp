@@ -45,6 +45,8 @@ public:
 
     bool isAllowed = false;
     int timesAsked = 0;
+    /// As after a new start.
+    void forgetPermissions() { readers_.clear(); }
 
     QString introspect(const QString &) const override { return {}; }
     bool handleMessage(const QDBusMessage &call, const QDBusConnection &) override
@@ -131,4 +133,17 @@ TEST(SlowKeyring, OneThatGuardsItsSecretsAsksAProgramOnlyOnce)
     EXPECT_EQ(keychain.read(other).status, KeychainStatus::Unavailable);
     EXPECT_EQ(open(other), KeychainStatus::Done);
     EXPECT_EQ(service.timesAsked, 2);
+
+    // A write asks nothing, and costs nobody the secret that they know.
+    service.forgetPermissions();
+    QThread ownThread;
+    service.moveToThread(&ownThread);
+    ownThread.start();
+    EXPECT_EQ(keychain.save(token, "next"), KeychainStatus::Unavailable);
+    EXPECT_EQ(keychain.read(token).secret, "secret");
+    EXPECT_EQ(service.timesAsked, 2);
+    EXPECT_EQ(open(token), KeychainStatus::Done);
+    EXPECT_EQ(service.timesAsked, 3);
+    ownThread.quit();
+    ownThread.wait();
 }
