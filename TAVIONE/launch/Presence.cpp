@@ -27,9 +27,9 @@ void Presence::open(const QStringList &links)
 {
     MacQuitCoordinator::shared().callOff();
     Keychain::shared().hurry();
-    // A link opens its own window, and would find the settings closed by the main one.
-    if (links.isEmpty() || !MacWindowManager::shared().hasWindow())
-        FirstRunCoordinator::shared().open();
+    // The main window would close the settings, to which a link may lead.
+    const bool keepsSettings = !links.isEmpty() && MacWindowManager::shared().window(MacWindowManager::Settings);
+    FirstRunCoordinator::shared().open(keepsSettings ? MacWindowManager::Settings : MacWindowManager::Main);
     for (const auto &link : links)
         post(LinkArrived{link});
 }

@@ -169,7 +169,7 @@ TEST_F(PresenceTest, ATrayIsNotMissedWhileTheScreenIsLocked)
     EXPECT_TRUE(windows.hasWindow()) << "it hasn't come back";
 }
 
-TEST_F(PresenceTest, ALinkIsPassedOnAndClosesNoWindow)
+TEST_F(PresenceTest, ALinkIsPassedOnAndShowsTheProgramButClosesNoWindow)
 {
     windows.showSettingsWindow();
     QStringList arrived;
@@ -178,6 +178,11 @@ TEST_F(PresenceTest, ALinkIsPassedOnAndClosesNoWindow)
     settle();
     EXPECT_EQ(arrived, QStringList("tavione://open/server"));
     EXPECT_TRUE(windows.window(MacWindowManager::Settings));
+
+    windows.showServerPickerWindow();
+    windows.close(MacWindowManager::Settings);
+    Presence::open({"tavi-vpn://open"});
+    EXPECT_TRUE(windows.window(MacWindowManager::Main)) << "not every link has a window of its own";
 }
 
 TEST_F(PresenceTest, ShortcutsWorkUnderAMessageToo)
