@@ -232,6 +232,8 @@ Task<> Launch::willTerminate()
         co_return;
     Telemetry::sessionEnd();
     ClientEventQueue::shared().persistNow();
+    // From here on only the widget raises the VPN.
+    VPNManager::shared().entries().followChosenSource();
     try {
         // An armed profile would raise the tunnel again.
         if (!AutoConnect::isOn())

@@ -7,6 +7,7 @@
 #include "TAVICore/events/AnomalyReporter.h"
 #include "TAVICore/hosts/APIHosts.h"
 #include "TAVICore/protection/DNSProtectionState.h"
+#include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/DesiredState.h"
 #include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVICore/tunnel/TunnelConfigFile.h"
@@ -140,6 +141,22 @@ TEST_F(LaunchTest, WhoLogsOutWhileTheTunnelRisesFindsNoVPNWhereTheDisplayEndsFir
     Quitting::shared().displayLost();
     EXPECT_EQ(DesiredState::get(), false);
     EXPECT_FALSE(StartNote::takeLeftover()) << "the next launch would go on with the start";
+}
+
+TEST_F(LaunchTest, WhoQuitsWhileNothingWorksFindsTheVPNInTheWidgetWhereItWas)
+{
+    const auto next = [] { return ConfigLink::parse(appGroupZuriruConfig())->host; };
+    leaveProfile();
+    launch();
+    ASSERT_TRUE(connect());
+    pass(31s, 1s);
+    const auto home = next();
+    world.vpn.failingStarts.fill(VPNError(VPNError::connectionFailed, "Refused"), 100);
+    world.vpn.drop();
+    ASSERT_TRUE(passUntil([&] { return next() != home && vpn().status->isDown(); }));
+    Quitting::shared().request();
+    ASSERT_TRUE(passUntil([this] { return ended; }));
+    EXPECT_EQ(next(), home);
 }
 
 TEST_F(LaunchTest, WhoeverPressesMeanwhileSeesItFailInstead)
