@@ -67,8 +67,7 @@ public:
     };
     /// Call this before a secret is saved, or a new process has to read some. Reads these items for as long as the
     /// desktop and the person take, and later reads know them. A keychain that hangs holds up a service for 20 s, and
-    /// for 5 s a program that has put nothing there. All who wait share one question, which goes when the last of them
-    /// gives up.
+    /// for 5 s a program that has put nothing there. All who wait share one question.
     Task<KeychainStatus> open(QList<KeychainItem> items, Asker asker);
     /// The person waits for us: a desktop that has no secret service yet has none.
     void hurry() const { serviceWait_.finish(); }

@@ -95,7 +95,7 @@ Task<KeychainStatus> openKeyring(QDBusConnection bus, QString window, bool mayMa
     const auto question = objectIn(reply, 1);
     if (question == "/")
         co_return KeychainStatus::Done;
-    KeyringQuestion prompt(bus, question);
+    KeyringQuestion prompt(bus, question, request.member() == "CreateCollection");
     co_return co_await prompt.ask(window) ? KeychainStatus::Done : KeychainStatus::Declined;
 }
 
@@ -112,8 +112,11 @@ std::unique_ptr<QObject> watchForKeyring(const QDBusConnection &bus, std::functi
     return watcher;
 }
 
-KeyringQuestion::KeyringQuestion(const QDBusConnection &bus, QString path)
-    : bus_(bus), path_(std::move(path)), service_(service, bus, QDBusServiceWatcher::WatchForUnregistration)
+KeyringQuestion::KeyringQuestion(const QDBusConnection &bus, QString path, bool makesKeyring)
+    : bus_(bus),
+      path_(std::move(path)),
+      makesKeyring_(makesKeyring),
+      service_(service, bus, QDBusServiceWatcher::WatchForUnregistration)
 {
     bus_.connect(service, path_, promptInterface, "Completed", this, SLOT(noteAnswer(QDBusMessage)));
     connect(&service_, &QDBusServiceWatcher::serviceUnregistered, this, [this] { answer_.finish(false); });
@@ -121,7 +124,7 @@ KeyringQuestion::KeyringQuestion(const QDBusConnection &bus, QString path)
 
 KeyringQuestion::~KeyringQuestion()
 {
-    if (!answer_.isDone())
+    if (makesKeyring_ && !answer_.isDone())
         bus_.send(messageTo(path_, promptInterface, "Dismiss"));
 }
 

@@ -17,11 +17,12 @@ Task<bool> opensUnasked(QDBusConnection bus);
 /// Calls `arrived` when a secret service comes, for as long as the result lives.
 std::unique_ptr<QObject> watchForKeyring(const QDBusConnection &bus, std::function<void()> arrived);
 
-/// One question of the secret service. It is taken back with this object, as far as the service can do that.
+/// One question of the secret service. One for a new keyring's password is taken back with this object. One that opens
+/// a keyring stays: GNOME's service would crash, KeePassXC's shows it on, and whoever answers it later does so for all.
 class KeyringQuestion : public QObject {
     Q_OBJECT
 public:
-    KeyringQuestion(const QDBusConnection &bus, QString path);
+    KeyringQuestion(const QDBusConnection &bus, QString path, bool makesKeyring);
     ~KeyringQuestion() override;
 
     /// Shows the question, above the window where the desktop can do that. False when the person declines.
@@ -33,6 +34,7 @@ private Q_SLOTS:
 private:
     QDBusConnection bus_;
     QString path_;
+    bool makesKeyring_;
     QDBusServiceWatcher service_;
     Promise<bool> answer_;
 };

@@ -317,23 +317,27 @@ TEST(KeychainTest, OpensOrMakesWhatTheNextLoginOpensToo)
     }
 }
 
-TEST(KeychainTest, AQuestionEndsWithItsServiceAndIsTakenBackWhenNobodyWaits)
+TEST(KeychainTest, AQuestionEndsWithItsServiceAndIsTakenBackOnlyIfItMakesAKeyring)
 {
     const TestWorld world;
     EmptyBus bus;
-    std::optional<SecretService> service(std::in_place, bus.join(), "/login");
-    const auto ask = [&] {
-        service->asked.clear();
-        const auto answer = start(openKeyring(bus.join(), {}));
-        EXPECT_TRUE(waitUntil([&] { return !service->asked.isEmpty(); }));
-        return answer;
-    };
-    ask().cancel();
-    EXPECT_TRUE(waitUntil([&] { return service->asked.endsWith("dismissed"); }));
+    for (const auto &keyring : {"/", "/login"}) {
+        std::optional<SecretService> service(std::in_place, bus.join(), keyring);
+        const auto ask = [&] {
+            service->asked.clear();
+            const auto answer = start(openKeyring(bus.join(), {}));
+            EXPECT_TRUE(waitUntil([&] { return !service->asked.isEmpty(); }));
+            return answer;
+        };
+        ask().cancel();
+        const QDeadlineTimer limit(500);
+        EXPECT_TRUE(waitUntil([&] { return limit.hasExpired() || service->asked.endsWith("dismissed"); }));
+        EXPECT_EQ(service->asked.endsWith("dismissed"), keyring == QString("/")) << "GNOME's would crash";
 
-    const auto answer = ask();
-    service.reset();
-    EXPECT_EQ(await(answer), KeychainStatus::Declined);
+        const auto answer = ask();
+        service.reset();
+        EXPECT_EQ(await(answer), KeychainStatus::Declined);
+    }
 }
 
 TEST(KeychainTest, AllWhoWaitShareOneQuestion)
