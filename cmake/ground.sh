@@ -29,15 +29,16 @@ build() {
     export CCACHE_DEPEND=1 CCACHE_INODECACHE=1
     mkdir -p build
     # An update brings headers that are older than the build, so that ninja takes them for known. ccache has what is
-    # still the same.
+    # still the same. Packages that come along change nothing, nor do those without a version, which aren't installed.
     system=$(dpkg-query -W $(cat packages.txt) '*-dev')
-    if [ "$system" != "$(cat "$dir.system" 2>/dev/null)" ]; then
+    if [ -n "$(grep -v '\s$' "$dir.system" 2>&1 | grep -vxFf <(echo "$system"))" ]; then
         # What `sudo cmake --install` has left there is root's, and harmless.
         rm -rf "$dir" 2>/dev/null || true
-        echo "$system" >"$dir.system"
     fi
+    echo "$system" >"$dir.system"
     if [ "$*" != "$(cat "$dir/options" 2>/dev/null)" ]; then
         echo "Building into $dir, which takes some minutes the first time"
+        rm -f "$dir/options" # a brand that fails must not stay
         cmake -S . -B "$dir" -G Ninja -DCMAKE_CXX_COMPILER=clang++-19 -DCMAKE_C_COMPILER=clang-19 \
             -DCMAKE_C_COMPILER_LAUNCHER=ccache -DCMAKE_CXX_COMPILER_LAUNCHER=ccache "$@" >"$dir.log" ||
             { cat "$dir.log"; return 1; }
