@@ -14,7 +14,8 @@ install_missing() {
     echo "Installing" $missing
     local as_root=
     [ "$(id -u)" = 0 ] || as_root=sudo
-    $as_root apt-get update -qq
+    # One of the person's other sources of packages may be broken.
+    $as_root apt-get update -qq || true
     $as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends $missing
 }
 
@@ -82,7 +83,7 @@ prepare_own_session() (
     export APT_CONFIG=$PWD/config
     printf '%s;\n' "Dir::State::Lists \"$PWD/lists\"" "Dir::Cache \"$PWD\"" 'Debug::NoLocking true' \
         'APT::Sandbox::User root' >config
-    apt-get update -qq
+    apt-get update -qq || true
     apt-get download -qq gnome-keyring $(apt-cache depends gnome-keyring | grep -o 'libgc[kr]-.*')
     for package in *.deb; do dpkg -x "$package" ..; done
     cd ..
