@@ -26,10 +26,13 @@ string(CONFIGURE [=[
     set(for_all sh -c [[umask 022 && exec "$@"]] -)
     set(root "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}")
     string(REGEX REPLACE "^/usr/etc$" /etc etc "${CMAKE_INSTALL_PREFIX}/etc")
-    execute_process(COMMAND ${for_all} mkdir -p "${root}/bin" "${root}/libexec/@BRAND@" "${root}/share/applications"
-        "${root}/share/dbus-1/services" "${root}/share/icons/hicolor/scalable/apps" "$ENV{DESTDIR}${etc}/xdg/autostart")
+    set(folders bin libexec libexec/@BRAND@ share share/applications share/dbus-1 share/dbus-1/services share/icons
+        share/icons/hicolor share/icons/hicolor/scalable share/icons/hicolor/scalable/apps)
+    list(TRANSFORM folders PREPEND "${root}/")
+    list(APPEND folders "$ENV{DESTDIR}${etc}/xdg" "$ENV{DESTDIR}${etc}/xdg/autostart")
+    execute_process(COMMAND ${for_all} mkdir -p ${folders})
     # They may have been made so by an earlier version.
-    execute_process(COMMAND chmod a+rx "${root}/libexec" "${root}/libexec/@BRAND@")
+    execute_process(COMMAND chmod a+rx ${folders})
 ]=] script @ONLY)
 install(CODE "${script}")
 

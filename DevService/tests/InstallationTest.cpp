@@ -86,7 +86,8 @@ TEST(InstallationTest, TheInstalledProgramsFindEachOtherAndTheBusKeepsTheService
     const QDir build(qEnvironmentVariable("INSTALLED_BUILD", QCoreApplication::applicationDirPath() + "/.."));
     const QTemporaryDir prefix;
     // As an earlier version left it.
-    mkdir(QFile::encodeName(prefix.filePath("libexec")).constData(), 0700);
+    for (const auto *folder : {"libexec", "share", "share/dbus-1"})
+        mkdir(QFile::encodeName(prefix.filePath(folder)).constData(), 0700);
     QProcess install;
     // As administrators may have it.
     install.setChildProcessModifier([] { umask(077); });
