@@ -1,5 +1,6 @@
 #include "TAVIONE/configurations/ConfigImport.h"
 
+#include "Platform/texts/PlainAddress.h"
 #include "Platform/texts/Texts.h"
 #include "TAVICore/account/AccountEpoch.h"
 #include "TAVICore/brand/BrandInfo.h"
@@ -32,7 +33,10 @@ static bool isSupportedConfigString(const QString &text)
 Task<> importSubscription(QString pasted)
 {
     auto &store = SubscriptionStore::shared();
-    const auto text = pasted.trimmed();
+    auto text = pasted.trimmed();
+    // A link's password may hold any sign, so only what can't be read as it is loses the unseen ones.
+    if (!isSupportedConfigString(text))
+        text = plainAddress(text).trimmed();
     if (isSupportedConfigString(text))
         co_return store.addThirdPartyConfig(text);
     if (!isServiceSubscriptionURL(text))

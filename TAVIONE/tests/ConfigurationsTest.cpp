@@ -54,7 +54,8 @@ TEST_F(ConfigurationsTest, OnlySourcesOfTheServiceAndLinksOfATunnelAreImported)
                      "https://tavione.invalid@evil.example/api/vpn/subscription/a"})
         EXPECT_EQ(refusalOf(text), localized("configs_invalid_format")) << text.toStdString();
 
-    EXPECT_EQ(refusalOf(' ' + address + "#My%20friend\n"), "");
+    EXPECT_EQ(refusalOf(QString::fromUtf8("\u200b ") + address + "#My%20friend\n"), "")
+        << "messengers add unseen signs";
     EXPECT_EQ(refusalOf(address + "#My%20friend"), localized("configs_already_imported"));
     ASSERT_EQ(store().getImportedSubscriptions().size(), 1);
     EXPECT_EQ(store().getImportedSubscriptions().first().name, "My friend");
