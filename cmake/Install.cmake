@@ -31,8 +31,10 @@ string(CONFIGURE [=[
     list(TRANSFORM folders PREPEND "${root}/")
     list(APPEND folders "$ENV{DESTDIR}${etc}/xdg" "$ENV{DESTDIR}${etc}/xdg/autostart")
     execute_process(COMMAND ${for_all} mkdir -p ${folders})
-    # They may have been made so by an earlier version.
-    execute_process(COMMAND chmod a+rx ${folders})
+    # They may have been made so by an earlier version. In a home, the person keeps others out of them.
+    if(NOT root MATCHES "^/(home|root)/")
+        execute_process(COMMAND chmod a+rx ${folders})
+    endif()
 ]=] script @ONLY)
 install(CODE "${script}")
 
