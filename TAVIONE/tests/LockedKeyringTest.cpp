@@ -22,7 +22,13 @@ public:
         auto &keychain = static_cast<MemoryKeychain &>(Keychain::shared());
         keychain.remembers = false;
         const auto end = qScopeGuard([&keychain] { keychain.remembers = true; });
-        co_await PacketZuriruProvider::start(std::move(options));
+        try {
+            co_await PacketZuriruProvider::start(std::move(options));
+        } catch (VPNError &error) {
+            // It knows nothing of what the application has asked.
+            error.isFinal &= keychain.withholds;
+            throw;
+        }
     }
 };
 
@@ -156,6 +162,23 @@ TEST_F(LockedKeyring, ATunnelThatItKeepsDownComesBackWithThePerson)
     comeBack();
     EXPECT_EQ(timesAsked(), 1);
     expectTunnelAtChoice();
+}
+
+TEST_F(LockedKeyring, UnlessTheyHaveDeclinedToOpenIt)
+{
+    keychain.locked = false;
+    toggle();
+    keychain.locked = keychain.refuses = true;
+    KeychainHelper::shared().renewToken("the next");
+    drain();
+    comeBack();
+    EXPECT_EQ(timesAsked(), 1);
+    kill(&TestVPN::killExtension);
+    pass(60s, 1s);
+    const auto starts = world.vpn.starts.size();
+    comeBack();
+    EXPECT_EQ(timesAsked(), 0);
+    EXPECT_EQ(world.vpn.starts.size(), starts) << "each return would end in the same notification";
 }
 
 TEST_F(LockedKeyring, WhoeverLetsTheTunnelReadNothingIsAskedAgainOnlyByAPress)

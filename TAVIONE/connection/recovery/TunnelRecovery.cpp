@@ -1,6 +1,7 @@
 #include "TAVIONE/connection/recovery/TunnelRecovery.h"
 
 #include "Platform/json/Json.h"
+#include "Platform/keychain/Keychain.h"
 #include "Platform/tasks/Timing.h"
 #include "Platform/values/Messages.h"
 #include "TAVICore/catalogue/SignedVPNEntries.h"
@@ -431,8 +432,9 @@ bool TunnelRecovery::endsForGood(bool isTunnelsEnd)
     const auto why = burst.cut ? burst.cut->why : std::nullopt;
     if (!isFinal && why != "permission_missing" && why != "device_limit")
         return false;
-    // Whoever has pressed was asked to open it, and it is final where they have said no to the tunnel.
-    const bool mayAsk = isLocked && !error->isFinal && !burst.isPressed;
+    // Whoever has pressed was asked to open it, and it is final where they have said no to the tunnel. After a no to us
+    // the person's return would change nothing.
+    const bool mayAsk = isLocked && !error->isFinal && !burst.isPressed && !Keychain::shared().hasDeclined();
     giveUp({.shown = Defeat::error,
             .reason = isFinal ? "start_refused" : *why,
             .errorText = isFinal ? connectFailureText(std::make_exception_ptr(*error)) : manager_.status->message});
