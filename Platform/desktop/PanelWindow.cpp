@@ -55,9 +55,11 @@ static QPoint clickedPlace()
         const double largest = screen->devicePixelRatio();
         const QPoint corner = screen->geometry().topLeft();
         // It counts in the screen's pixels, but from where its corner is without the scale. X11 knows only the largest
-        // scale of all screens, and the one beside that mostly has none.
+        // scale of all screens, and the one beside that mostly has none. There, a tray at the end of the bar stands
+        // further out than a scaled one could.
         const QPoint inside = Tray::clickedAt() - corner / largest;
-        for (const double scale : {largest, 1.0}) {
+        const double least = QGuiApplication::screens().size() > 1 ? 1.0 : largest;
+        for (const double scale : {least, largest}) {
             if (!QRect({}, screen->size()).contains(inside / scale))
                 continue;
             const QPoint place = corner + inside / scale;
