@@ -103,9 +103,13 @@ Task<KeychainStatus> Keychain::open(QList<KeychainItem> items, Asker asker)
 
 Task<KeychainStatus> Keychain::openPatiently(QList<KeychainItem> items, Asker asker, bool isNeeded)
 {
+    // A service only reads. What it knows needs no keychain, which may hang.
+    const auto reading = asker == Asker::service ? co_await load(items, false) : KeychainStatus::Unavailable;
+    if (reading == KeychainStatus::Done)
+        co_return reading;
     const bool mayAsk = isNeeded && (asker == Asker::person || !hasDeclined_);
     const bool opensUnasked = !mayAsk && !hasAskedUnexpectedly_ && co_await unlocksUnasked();
-    if (mayAsk || opensUnasked || asker == Asker::service) {
+    if (mayAsk || opensUnasked || reading == KeychainStatus::Declined) {
         if (asker == Asker::person)
             hurry();
         auto question = question_.lock();
@@ -117,6 +121,8 @@ Task<KeychainStatus> Keychain::openPatiently(QList<KeychainItem> items, Asker as
         hasAskedUnexpectedly_ |= opensUnasked && answer == KeychainStatus::Declined;
         if (answer != KeychainStatus::Done)
             co_return answer;
+    } else if (asker == Asker::service) {
+        co_return reading;
     }
     co_return co_await load(items, false);
 }

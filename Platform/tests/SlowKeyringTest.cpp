@@ -99,17 +99,21 @@ TEST(SlowKeyring, IsWaitedForInTheBackgroundAndKnownFromThen)
     signalKeyring(SIGSTOP);
     DesktopKeychain keychain;
     EXPECT_EQ(keychain.read(token).status, KeychainStatus::Unavailable) << "the loop isn't held up for long";
+    const auto needless = start(keychain.open({other}, Keychain::Asker::program));
+    world.advance(5s);
+    EXPECT_EQ(await(needless), KeychainStatus::Unavailable) << "nothing of ours lies there";
     const auto opening = start(keychain.open({token}, Keychain::Asker::service));
     const QDeadlineTimer later(3000);
     EXPECT_TRUE(waitUntil([&] { return later.hasExpired(); }));
     EXPECT_FALSE(opening.isDone());
-    const auto needless = start(keychain.open({other}, Keychain::Asker::program));
-    world.advance(5s);
-    EXPECT_EQ(await(needless), KeychainStatus::Unavailable) << "nothing of ours lies there";
     signalKeyring(SIGCONT);
     EXPECT_EQ(await(opening), KeychainStatus::Done);
     EXPECT_EQ(keychain.read(token).secret, "secret");
     EXPECT_EQ(keychain.read(other).status, KeychainStatus::NotFound) << "it is asked again at once";
+
+    signalKeyring(SIGSTOP);
+    EXPECT_EQ(await(keychain.open({token}, Keychain::Asker::service)), KeychainStatus::Done) << "that is known";
+    signalKeyring(SIGCONT);
 }
 
 TEST(SlowKeyring, OneThatGuardsItsSecretsAsksAProgramOnlyOnce)
