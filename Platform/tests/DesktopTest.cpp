@@ -408,6 +408,15 @@ TEST(PanelWindow, StandsBesideTheIconAndInsideTheFreeArea)
     EXPECT_EQ(PanelWindow::place({2000, 900}, {5, 5}, free).topLeft(), QPoint(8, 38));
 }
 
+static void tellClick(QPoint place)
+{
+    auto click = QDBusMessage::createMethodCall(QDBusConnection::sessionBus().baseService(), "/StatusNotifierItem",
+                                                "org.kde.StatusNotifierItem", "Activate");
+    click << place.x() << place.y();
+    QDBusConnection::connectToBus(QDBusConnection::SessionBus, "tray").asyncCall(click);
+    EXPECT_TRUE(waitUntil([&] { return Tray::clickedAt() == place; }));
+}
+
 TEST(PanelWindow, StandsBesideTheClickOrElseInTheUsualCorner)
 {
     TestWorld world;
@@ -419,13 +428,6 @@ TEST(PanelWindow, StandsBesideTheClickOrElseInTheUsualCorner)
         PanelWindow panel(engine, {200, 300});
         panel.toggle({});
         return panel.geometry();
-    };
-    const auto tellClick = [](QPoint place) {
-        auto click = QDBusMessage::createMethodCall(QDBusConnection::sessionBus().baseService(), "/StatusNotifierItem",
-                                                    "org.kde.StatusNotifierItem", "Activate");
-        click << place.x() << place.y();
-        QDBusConnection::connectToBus(QDBusConnection::SessionBus, "tray").asyncCall(click);
-        EXPECT_TRUE(waitUntil([&] { return Tray::clickedAt() == place; }));
     };
     qputenv("KDE_FULL_SESSION", "true");
     const auto restore = qScopeGuard([language = qgetenv("LANGUAGE")] {
@@ -463,6 +465,28 @@ TEST(PanelWindow, StandsBesideTheClickOrElseInTheUsualCorner)
     }
     qputenv("LANGUAGE", "fa:en");
     EXPECT_EQ(opened().topLeft(), free.topLeft() + QPoint(8, 8));
+}
+
+TEST(PanelWindow, StandsBesideTheClickOnAnOrdinaryScreenBesideAScaledOne)
+{
+    if (qApp->devicePixelRatio() == 1) {
+        QProcess scaled;
+        scaled.setEnvironment(QProcess::systemEnvironment()
+                              << "QT_SCALE_FACTOR=2" << "KDE_FULL_SESSION=true" << "WAYLAND_DISPLAY=wayland-0");
+        scaled.start(QCoreApplication::applicationFilePath(),
+                     {"--gtest_filter=PanelWindow.StandsBesideTheClickOnAnOrdinaryScreenBesideAScaledOne"});
+        EXPECT_TRUE(scaled.waitForFinished() && scaled.exitCode() == 0) << scaled.readAll().toStdString();
+        return;
+    }
+    TestWorld world;
+    Tray::shared();
+    QQmlEngine engine;
+    for (const QPoint place : {QPoint(300, 12), QPoint(12, 300)}) {
+        tellClick(place);
+        PanelWindow panel(engine, {100, 100});
+        panel.toggle({});
+        EXPECT_TRUE((panel.geometry() + (QMargins() + 32)).contains(place)) << panel.x() << ' ' << panel.y();
+    }
 }
 
 TEST(PanelWindow, LeavesTheIconFreeWhereTheBarCountsAsFree)
