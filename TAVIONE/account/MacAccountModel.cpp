@@ -53,10 +53,12 @@ struct UnansweredDeletion {
     std::optional<AccountEpoch> session;
 };
 
-/// Whether the service may have done what was asked. A proxy that has waited in vain for its answer gives one itself.
+/// Whether the service may have done what was asked. A proxy that has waited in vain for its answer gives one itself;
+/// some have numbers of their own for that.
 bool isUnanswered(const APIError &error)
 {
-    return error.kind == APIError::NetworkError || error.httpStatusCode == 502 || error.httpStatusCode == 504;
+    const int status = error.httpStatusCode.value_or(0);
+    return error.kind == APIError::NetworkError || status == 502 || status == 504 || status >= 520;
 }
 
 /// Takes the account off the service and this installation. A failure is told in a message of the whole application,

@@ -421,6 +421,7 @@ TEST_F(AccountTest, AFailedDeletionIsToldUntilItIsAcknowledgedAndEditsGoWithTheW
         // A proxy had no answer for us.
         {{.status = 502}, "delete_account_unanswered"},
         {{.status = 504}, "delete_account_unanswered"},
+        {{.status = 524}, "delete_account_unanswered"},
         {{.cutAfter = 0}, "delete_account_unanswered"},
         // The service has deleted it, and refuses the session now.
         {{.status = 401}, "delete_account_unanswered"},
