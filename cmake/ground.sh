@@ -31,6 +31,7 @@ build() {
     mkdir -p build
     # An update brings headers that are older than the build, so that ninja takes them for known. ccache has what is
     # still the same. Packages that come along change nothing, nor do those without a version, which aren't installed.
+    # Without the list (then grep's complaint is what differs) a build begins anew, too.
     system=$(dpkg-query -W $(cat packages.txt) '*-dev')
     if [ -n "$(grep -v '\s$' "$dir.system" 2>&1 | grep -vxFf <(echo "$system"))" ]; then
         # What `sudo cmake --install` has left there is root's, and harmless.

@@ -55,8 +55,8 @@ static QPoint clickedPlace()
         const double largest = screen->devicePixelRatio();
         const QPoint corner = screen->geometry().topLeft();
         // It counts in the screen's pixels, but from where its corner is without the scale. X11 knows only the largest
-        // scale of all screens, and the one beside that mostly has none. There, a tray at the end of the bar stands
-        // further out than a scaled one could.
+        // scale of all screens, and the one beside that mostly has none. So that is tried first: the end of a scaled
+        // screen's bar, where its tray stands, lies further out than an ordinary screen reaches.
         const QPoint inside = Tray::clickedAt() - corner / largest;
         const double least = QGuiApplication::screens().size() > 1 ? 1.0 : largest;
         for (const double scale : {least, largest}) {
