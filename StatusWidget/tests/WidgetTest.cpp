@@ -345,9 +345,9 @@ TEST_F(Widget, AsksNobodyBeforeThePersonHasAgreed)
     EXPECT_TRUE(waitUntil([] { return timeline().geo().has_value(); }));
 }
 
-TEST_F(Widget, OffersNoRefreshWithoutAServiceToAsk)
+TEST_F(Widget, OffersARefreshOnceItMayAskSomebody)
 {
-    Program::shared().settings.remove("WidgetGeoHosts");
+    AppGroup::defaults().remove("tavi.widget.mayLookUp");
     VPNWidgetSnapshot{.fetchedAt = now()}.save();
     QQmlEngine engine;
     installUIKit(engine);
@@ -355,6 +355,10 @@ TEST_F(Widget, OffersNoRefreshWithoutAServiceToAsk)
     const Hands hands(window);
     ASSERT_TRUE(hands.waitFor(localized("connect")));
     EXPECT_FALSE(hands.sees(localized("widget_refresh_hint")) || hands.sees(localized("widget_refresh")));
+
+    GeoProvider::allow();
+    reloadAllTimelines();
+    EXPECT_TRUE(hands.waitFor(localized("widget_refresh")));
 }
 
 TEST_F(Widget, AsksAgainAtItsTimesAndNotForItsOwnSaves)
@@ -386,8 +390,10 @@ TEST_F(Widget, BelievesOfASnapshotOnlyAStartAndThatForAMinute)
     announce({.isVPNConnected = true, .fetchedAt = now()});
     EXPECT_FALSE(model.property("isActive").toBool());
 
-    announce({.fetchedAt = now(), .isConnecting = true});
+    const VPNWidgetSnapshot announced{.fetchedAt = now(), .isConnecting = true};
+    announce(announced);
     EXPECT_EQ(lookupsIn(31s), 1);
+    EXPECT_EQ(stored(), announced) << "the application may be replacing it";
     world.advance(28s);
     EXPECT_EQ(model.property("statusText"), localized("vpn_status_connecting"));
     world.advance(1s);

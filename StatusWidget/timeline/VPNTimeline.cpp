@@ -137,14 +137,14 @@ void VPNTimeline::read()
 
 void VPNTimeline::store(const std::optional<GeoResult> &geo)
 {
-    // What the application has announced stays, with its age: its connect goes on when a tunnel rises and falls.
-    if (stateOf(snapshot_) != WidgetState::connecting)
+    if (stateOf(snapshot_) != WidgetState::connecting) {
         snapshot_ = {state() == WidgetState::connected, geo, Clock::shared().date()};
-    else if (stateOf(tunnel_) != WidgetState::connected)
+        saveIfSignedIn(*snapshot_);
+    } else if (stateOf(tunnel_) != WidgetState::connected) {
+        // What the application has announced stays, with its age: its connect goes on when a tunnel rises and falls. It
+        // isn't written again, as the application may just be writing how that ended.
         snapshot_->geo = geo;
-    else
-        return;
-    saveIfSignedIn(*snapshot_);
+    }
 }
 
 void VPNTimeline::publish()
