@@ -182,9 +182,6 @@ KeychainStatus DesktopKeychain::addSecret(const KeychainItem &item, const QByteA
 
 KeychainStatus DesktopKeychain::saveSecret(const KeychainItem &item, const QByteArray &secret)
 {
-    // Callers save what they have received, which mostly is what is there.
-    if (const auto present = readSecret(item); present.status == KeychainStatus::Done && present.secret == secret)
-        return KeychainStatus::Done;
     return write(item, {KeychainStatus::Done, secret},
                  [&](const Exchange &exchange) { return exchange.save(item, secret); });
 }

@@ -35,12 +35,18 @@ Keychain::Answer Keychain::read(const KeychainItem &item)
 
 KeychainStatus Keychain::add(const KeychainItem &item, const QByteArray &secret)
 {
-    return finishRemovals(item) ? noteHeld(item, addSecret(item, secret)) : KeychainStatus::Unavailable;
+    return finishRemovals(item) ? noteTaken(item, addSecret(item, secret)) : KeychainStatus::Unavailable;
 }
 
 KeychainStatus Keychain::save(const KeychainItem &item, const QByteArray &secret)
 {
-    return finishRemovals(item) ? noteHeld(item, saveSecret(item, secret)) : KeychainStatus::Unavailable;
+    if (!finishRemovals(item))
+        return KeychainStatus::Unavailable;
+    // Callers save what they have received, which mostly is what is there. That is known of a closed keychain, too.
+    const auto present = readSecret(item);
+    if (present.status == KeychainStatus::Done && present.secret == secret)
+        return noteHeld(item);
+    return noteTaken(item, saveSecret(item, secret));
 }
 
 KeychainStatus Keychain::remove(const KeychainItem &item)
@@ -57,14 +63,20 @@ KeychainStatus Keychain::remove(const KeychainItem &item)
     return status;
 }
 
-KeychainStatus Keychain::noteHeld(const KeychainItem &item, KeychainStatus written)
+KeychainStatus Keychain::noteTaken(const KeychainItem &item, KeychainStatus written)
 {
-    if (written == KeychainStatus::Done) {
-        hasDeclined_ = false;
-        if (!notesOn(item).has(heldKey(item)))
-            notesOn(item).set(heldKey(item), true);
-    }
-    return written;
+    if (written != KeychainStatus::Done)
+        return written;
+    // Whoever has declined to open it has done so by another way.
+    hasDeclined_ = false;
+    return noteHeld(item);
+}
+
+KeychainStatus Keychain::noteHeld(const KeychainItem &item)
+{
+    if (!notesOn(item).has(heldKey(item)))
+        notesOn(item).set(heldKey(item), true);
+    return KeychainStatus::Done;
 }
 
 bool Keychain::finishRemovals(const KeychainItem &item)

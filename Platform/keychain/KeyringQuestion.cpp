@@ -96,7 +96,7 @@ Task<KeychainStatus> openKeyring(QDBusConnection bus, QString window, bool mayMa
     if (question == "/")
         co_return KeychainStatus::Done;
     KeyringQuestion prompt(bus, question, request.member() == "CreateCollection");
-    co_return co_await prompt.ask(window) ? KeychainStatus::Done : KeychainStatus::Declined;
+    co_return co_await prompt.ask(window);
 }
 
 Task<bool> opensUnasked(QDBusConnection bus)
@@ -119,7 +119,8 @@ KeyringQuestion::KeyringQuestion(const QDBusConnection &bus, QString path, bool 
       service_(service, bus, QDBusServiceWatcher::WatchForUnregistration)
 {
     bus_.connect(service, path_, promptInterface, "Completed", this, SLOT(noteAnswer(QDBusMessage)));
-    connect(&service_, &QDBusServiceWatcher::serviceUnregistered, this, [this] { answer_.finish(false); });
+    connect(&service_, &QDBusServiceWatcher::serviceUnregistered, this,
+            [this] { answer_.finish(KeychainStatus::Unavailable); });
 }
 
 KeyringQuestion::~KeyringQuestion()
@@ -128,18 +129,18 @@ KeyringQuestion::~KeyringQuestion()
         bus_.send(messageTo(path_, promptInterface, "Dismiss"));
 }
 
-Task<bool> KeyringQuestion::ask(QString window)
+Task<KeychainStatus> KeyringQuestion::ask(QString window)
 {
     const auto shown = co_await answerTo(messageTo(path_, promptInterface, "Prompt", {window}), bus_);
     if (shown.type() != QDBusMessage::ReplyMessage)
-        answer_.finish(false);
+        answer_.finish(KeychainStatus::Unavailable);
     co_return co_await answer_;
 }
 
 void KeyringQuestion::noteAnswer(const QDBusMessage &answer)
 {
     const bool isDismissed = answer.arguments().value(0).toBool();
-    answer_.finish(!isDismissed);
+    answer_.finish(isDismissed ? KeychainStatus::Declined : KeychainStatus::Done);
 }
 
 // Here, so that it doesn't bring the library's other objects, and with them the windows, into a small program.

@@ -25,8 +25,9 @@ public:
     KeyringQuestion(const QDBusConnection &bus, QString path, bool makesKeyring);
     ~KeyringQuestion() override;
 
-    /// Shows the question, above the window where the desktop can do that. False when the person declines.
-    Task<bool> ask(QString window);
+    /// Shows the question, above the window where the desktop can do that. Unavailable when the keyring ends first,
+    /// which is no answer of the person's.
+    Task<KeychainStatus> ask(QString window);
 
 private Q_SLOTS:
     void noteAnswer(const QDBusMessage &answer);
@@ -36,5 +37,5 @@ private:
     QString path_;
     bool makesKeyring_;
     QDBusServiceWatcher service_;
-    Promise<bool> answer_;
+    Promise<KeychainStatus> answer_;
 };

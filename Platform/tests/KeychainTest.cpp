@@ -336,7 +336,7 @@ TEST(KeychainTest, AQuestionEndsWithItsServiceAndIsTakenBackOnlyIfItMakesAKeyrin
 
         const auto answer = ask();
         service.reset();
-        EXPECT_EQ(await(answer), KeychainStatus::Declined);
+        EXPECT_EQ(await(answer), KeychainStatus::Unavailable) << "the person hasn't said no";
     }
 }
 

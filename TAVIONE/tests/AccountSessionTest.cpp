@@ -133,10 +133,13 @@ TEST_F(AccountSession, WhoComesBackToAKeyringThatHasClosedItselfIsAskedForItsPas
     keychain.locked = keychain.refuses = true;
     EXPECT_EQ(comeBack(false), 0);
     EXPECT_EQ(comeBack(true), 1);
+    keychain.remembers = true;
+    EXPECT_TRUE(KeychainHelper::shared().renewToken(token)) << "that lies there already";
+    keychain.remembers = false;
     EXPECT_EQ(comeBack(true), 0) << "they have declined";
 
     keychain.locked = keychain.refuses = false;
-    KeychainHelper::shared().renewToken(token);
+    KeychainHelper::shared().renewToken("the last");
     drain();
     keychain.locked = true;
     for (const char *when : {"it has closed", "it was opened, and has closed again"}) {
