@@ -377,6 +377,13 @@ TEST_F(ConnectFlowTest, AFailedFetchFallsBackOnTheOwnConfigurationThenOnTheFile)
     EXPECT_EQ(lastSource(), "stale");
     EXPECT_TRUE(VPNLocationService::shared().configsStaleSinceLocationChange);
     EXPECT_EQ(appGroupZuriruConfig(), linkTo("192.0.2.2"));
+
+    switchOff();
+    await(VPNLocationService::shared().loadLocations());
+    VPNLocationService::shared().recordSelection("us-nyc");
+    Files::replace(*AppGroup::file("vpn_cache_trusttunnel.txt"), linkTo("us-nyc.localhost").toUtf8());
+    ASSERT_TRUE(connect());
+    EXPECT_EQ(lastSource(), "file") << "only that leads to the choice";
 }
 
 TEST_F(ConnectFlowTest, TheServiceAccountIsUsedOnlyByThoseWhoPassedTheGate)

@@ -5,6 +5,7 @@
 #include "TAVICore/events/AnomalyReporter.h"
 #include "TAVICore/events/ErrorReason.h"
 #include "TAVICore/log/AppLogger.h"
+#include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/TrustZuriruConfig.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/connection/VPNManagerError.h"
@@ -100,17 +101,29 @@ Task<ChosenConfig> ConfigChoice::fresh()
     co_return {.config = served->config, .source = source, .wasFetched = true, .servedGroup = served->servedGroup};
 }
 
+/// Whether a configuration leads to the chosen location, unless that has just failed.
+bool ConfigChoice::leadsToChoice(const QString &config) const
+{
+    const auto &locations = VPNLocationService::shared();
+    const auto chosen = locations.explicitSelection();
+    return chosen && chosen == locations.group(configHost(config)) && !manager_.entries().trial.hasTried(chosen);
+}
+
 Task<ChosenConfig> ConfigChoice::fallBack(std::exception_ptr error, bool hasSkippedCache)
 {
     AppLogger::vpn.error("API config fetch failed: %s — trying local fallbacks", error);
     manager_.flow().lastConnectConfigFetch = {reasonOf(error), manager_.config().lastConfigFetchStep()};
 
-    if (const auto own = configText(request_.profileSubscriptionUrl); hasSkippedCache && mayUse(own)) {
+    const auto file = request_.profileSubscriptionUrl ? std::nullopt : ConfigCache::read();
+    const auto own = configText(request_.profileSubscriptionUrl);
+    // The stored configuration may still be an older choice's, and the file this one's.
+    const bool isFileCloser = mayUse(file) && leadsToChoice(*file) && !leadsToChoice(own.value_or(""));
+    if (hasSkippedCache && mayUse(own) && !isFileCloser) {
         AppLogger::vpn.error("Fresh config did not arrive — falling back to the person's own cached config "
                              "(stale-location or no entries block)");
         co_return {*own, isStale_ ? "stale" : "cache"};
     }
-    if (const auto file = ConfigCache::read(); !request_.profileSubscriptionUrl && mayUse(file)) {
+    if (mayUse(file)) {
         AppLogger::vpn.info("Using file-cached TrustZuriru config (%ld chars)", file->size());
         co_return {*file, "file"};
     }

@@ -29,6 +29,7 @@ public:
 
 private:
     bool mayUse(const std::optional<QString> &config) const;
+    bool leadsToChoice(const QString &config) const;
     std::optional<ChosenConfig> cached() const;
     Task<ChosenConfig> fresh();
     Task<ChosenConfig> fallBack(std::exception_ptr error, bool hasSkippedCache);
