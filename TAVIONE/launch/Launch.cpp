@@ -231,8 +231,10 @@ Task<> Launch::willTerminate()
     if (std::exchange(isEnding_, true))
         co_return;
     Telemetry::sessionEnd();
+    // From here on only the widget raises the VPN, at the chosen location and not where it was tried last.
+    if (auto &recovery = VPNManager::shared().recovery(); recovery.burst.connectAttemptNumber > 0)
+        recovery.stopBurst("quit");
     ClientEventQueue::shared().persistNow();
-    // From here on only the widget raises the VPN.
     VPNManager::shared().entries().followChosenSource();
     try {
         // An armed profile would raise the tunnel again.

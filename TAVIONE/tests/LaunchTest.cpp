@@ -14,6 +14,7 @@
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/bypass/BypassSettingsManager.h"
 #include "TAVIONE/connection/AutoConnect.h"
+#include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 #include "TAVIONE/connection/recovery/StartNote.h"
 #include "TAVIONE/connection/restricted/RestrictedAreaBootstrap.h"
 #include "TAVIONE/connection/restricted/ServiceChannelGate.h"
@@ -143,12 +144,16 @@ TEST_F(LaunchTest, WhoLogsOutWhileTheTunnelRisesFindsNoVPNWhereTheDisplayEndsFir
     EXPECT_FALSE(StartNote::takeLeftover()) << "the next launch would go on with the start";
 }
 
-TEST_F(LaunchTest, WhoQuitsWhileNothingWorksFindsTheVPNInTheWidgetWhereItWas)
+class QuitInAnOutage : public LaunchTest, public testing::WithParamInterface<bool> {};
+
+TEST_P(QuitInAnOutage, LeavesTheVPNInTheWidgetWhereItWas)
 {
     const auto next = [] { return ConfigLink::parse(appGroupZuriruConfig())->host; };
     leaveProfile();
     launch();
     ASSERT_TRUE(connect());
+    if (GetParam())
+        LocationSwitchCoordinator::shared().pick("us-nyc");
     pass(31s, 1s);
     const auto home = next();
     world.vpn.failingStarts.fill(VPNError(VPNError::connectionFailed, "Refused"), 100);
@@ -158,6 +163,8 @@ TEST_F(LaunchTest, WhoQuitsWhileNothingWorksFindsTheVPNInTheWidgetWhereItWas)
     ASSERT_TRUE(passUntil([this] { return ended; }));
     EXPECT_EQ(next(), home);
 }
+
+INSTANTIATE_TEST_SUITE_P(Picked, QuitInAnOutage, testing::Bool());
 
 TEST_F(LaunchTest, WhoeverPressesMeanwhileSeesItFailInstead)
 {

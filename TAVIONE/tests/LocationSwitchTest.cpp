@@ -3,7 +3,9 @@
 #include "Platform/testing/TestVPN.h"
 #include "TAVICore/brand/AppGroup.h"
 #include "TAVICore/catalogue/VPNEntries.h"
+#include "TAVICore/tunnel/ConfigLink.h"
 #include "TAVICore/tunnel/DesiredState.h"
+#include "TAVICore/tunnel/TunnelConfigFile.h"
 #include "TAVICore/tunnel/TunnelRecords.h"
 #include "TAVIONE/connection/location/LocationSwitchCoordinator.h"
 #include "TAVIONE/connection/location/VPNLocationService.h"
@@ -137,7 +139,10 @@ TEST_F(LocationSwitch, EndsWhenThePersonSwitchesOffOrQuitsAtAnyMoment)
 
 TEST_F(LocationSwitch, AFailedReconnectIsToldAndTakesBackAChoiceThatLookedGood)
 {
+    const auto next = [] { return ConfigLink::parse(appGroupZuriruConfig())->host; };
     ASSERT_TRUE(connect());
+    pass(31s, 1s);
+    const auto home = next();
     answerProbe();
     pick("us-nyc");
     ASSERT_TRUE(passUntilPhase(Phase::reconnecting));
@@ -147,6 +152,7 @@ TEST_F(LocationSwitch, AFailedReconnectIsToldAndTakesBackAChoiceThatLookedGood)
     EXPECT_EQ(locations.explicitSelection(), std::nullopt);
     EXPECT_TRUE(passUntil([&] { return vpn().connectGaveUp.get(); }));
     EXPECT_NE(shown(), VPNStatus::connecting);
+    EXPECT_EQ(next(), home) << "the widget would raise it there";
 }
 
 TEST_F(LocationSwitch, AReconnectThatFailsWithTheVPNServiceIsTriedAgainAtOnce)

@@ -75,7 +75,7 @@ public:
     /// Once the VPN is off. Without a chosen location, the next start by others is also where the attempts have begun
     /// that just failed or were called off, and not where they ended.
     void followChosenSource();
-    /// Called before an attempt of ours writes what the next start raises.
+    /// Called before an attempt or a switch of ours writes what the next start raises.
     void noteBeginning();
     void tunnelStood();
     /// Points the lowered tunnel at the chosen location, so that the widget and on-demand raise it there too.

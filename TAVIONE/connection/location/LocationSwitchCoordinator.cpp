@@ -348,6 +348,7 @@ Task<bool> LocationSwitchCoordinator::lower(Run *run)
     setPhase(Phase::disconnecting);
     if (!loweredAt_) {
         AppLogger::vpn.info("LocationSwitch: disconnecting after the server accepted");
+        manager().entries().noteBeginning();
         manager().recovery().stopBurst("location_switch");
         manager().disconnect(false);
         manager().recovery().noteStart();
