@@ -298,7 +298,5 @@ Task<> FirstRunCoordinator::askToReturnToSignIn()
         }
     }
     isAskingToReturn_ = false;
-    // The sign-in may have been the last window.
-    if (isUnseen())
-        Quitting::shared().request();
+    post(AskedToReturn{});
 }

@@ -4,6 +4,9 @@
 #include "Platform/values/Published.h"
 #include "TAVIONE/shell/MacWindowManager.h"
 
+/// Posted when the person has been asked whether to return to the sign-in, whose window may have been the last.
+struct AskedToReturn {};
+
 /// Decides which window is due: the consent, the sign-in, the setup, or none. The launch, the tray icon, a second
 /// start, links, the panel, an expired session, the sign-in window, the guest's prompt and the end of each step ask it.
 /// The next window always opens before the last one closes: without a tray the program would end in between.

@@ -4,6 +4,7 @@
 #include "Platform/desktop/Tray.h"
 #include "Platform/keychain/Keychain.h"
 #include "TAVIONE/connection/VPNManager.h"
+#include "TAVIONE/connection/recovery/TunnelRecovery.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
 #include "TAVIONE/launch/MacQuitCoordinator.h"
 #include "TAVIONE/shell/AppMessages.h"
@@ -20,6 +21,7 @@ Presence::Presence()
     // In a later turn: the window that closes may be giving way to another.
     connect(&MacWindowManager::shared(), &MacWindowManager::windowClosed, this, &Presence::endIfUnseen,
             Qt::QueuedConnection);
+    question_ = observe<AskedToReturn>([this](const AskedToReturn &) { endIfUnseen(); });
     connect(&Quitting::shared(), &Quitting::declined, this, showIfUnseen);
 }
 
@@ -41,10 +43,16 @@ void Presence::endIfUnseen()
     const auto now = Clock::shared().uptime();
     const auto patience = lateTrayPatience - (now - trayGoneAt_);
     // A busy computer shows its tray late. With the VPN on, the person is asked first, which doesn't wait.
-    if (now - startedAt_ >= 60s || patience <= 0s || !VPNManager::shared().status->isDown())
+    if (now - startedAt_ >= 60s || patience <= 1ms || !VPNManager::shared().status->isDown())
         return Quitting::shared().request();
     waitingForTray_.stop();
-    end_ = Clock::shared().after(patience, [this] { endIfUnseen(); });
+    end_ = Clock::shared().after(patience, [this] {
+        // The widget may have raised the VPN meanwhile, and a question out of nothing would only confuse.
+        if (VPNManager::shared().recovery().isIdle())
+            endIfUnseen();
+        else
+            showIfUnseen();
+    });
 }
 
 void Presence::showIfUnseen()

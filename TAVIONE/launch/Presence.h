@@ -23,6 +23,6 @@ private:
 
     const Seconds startedAt_ = Clock::shared().uptime();
     Seconds trayGoneAt_ = startedAt_;
-    Observation tray_;
+    Observation tray_, question_;
     Timer waitingForTray_, end_;
 };

@@ -165,6 +165,18 @@ TEST_F(ClosedWindow, WithoutATrayTheSignInIsAskedAboutBeforeTheProgramEnds)
     EXPECT_EQ(person.asked.size(), 1);
 }
 
+TEST_F(ClosedWindow, WhoStaysSignedOutFindsTheTrayThatComesLate)
+{
+    person.answer = 1;
+    agree();
+    closeByHand(Auth);
+    pass(5s);
+    EXPECT_EQ(person.asked, QStringList(localized("auth_required")));
+    haveATray();
+    pass(Presence::lateTrayPatience);
+    EXPECT_FALSE(ended);
+}
+
 TEST_F(ClosedWindow, WithoutATrayTheSignInsChannelEndsWithoutAQuestionOfItsOwn)
 {
     person.answer = 1;

@@ -149,6 +149,17 @@ TEST_F(PresenceTest, WithTheVPNOnThePersonIsAskedAtOnce)
     EXPECT_TRUE(ended);
 }
 
+TEST_F(PresenceTest, AVPNThatComesUpWhileATrayIsAwaitedIsShownAndNotAskedAbout)
+{
+    world.advance(Presence::trayPatience);
+    closeMainWindow();
+    VPNManager::shared().setStatus(VPNStatus::connected);
+    world.advance(Presence::lateTrayPatience);
+    settle();
+    EXPECT_TRUE(windows.window(MacWindowManager::Main));
+    EXPECT_FALSE(ended);
+}
+
 TEST_F(PresenceTest, ATrayIsNotMissedWhileTheScreenIsLocked)
 {
     const auto lock = [](bool isLocked) {
