@@ -1,6 +1,7 @@
 #include "TAVIONE/launch/MenuBarIcon.h"
 
 #include "Platform/desktop/AnnouncedStart.h"
+#include "Platform/keychain/Keychain.h"
 #include "Platform/texts/Texts.h"
 #include "TAVIONE/connection/VPNManager.h"
 #include "TAVIONE/firstrun/FirstRunCoordinator.h"
@@ -64,9 +65,12 @@ void MenuBarIcon::fillMenu()
 {
     auto &windows = MacWindowManager::shared();
     menu_.clear();
-    menu_.addAction(localized("open_main_window"), &windows, [] { FirstRunCoordinator::shared().open(); });
-    menu_.addAction(localized("settings"), &windows,
-                    [] { FirstRunCoordinator::shared().open(MacWindowManager::Settings); });
+    const auto open = [](MacWindowManager::Kind kind) {
+        Keychain::shared().hurry();
+        FirstRunCoordinator::shared().open(kind);
+    };
+    menu_.addAction(localized("open_main_window"), &windows, [open] { open(MacWindowManager::Main); });
+    menu_.addAction(localized("settings"), &windows, [open] { open(MacWindowManager::Settings); });
     menu_.addSeparator();
     menu_.addAction(localized("quit_button"), qApp, &QCoreApplication::quit);
 }
