@@ -58,6 +58,17 @@ protected:
         hands.click("requestCode");
         return hands;
     }
+    void closeWhileTheCodeIsChecked()
+    {
+        auto hands = askForCode();
+        ASSERT_TRUE(passUntil([&] { return hands.sees("code"); }));
+        service.troubles = {{.path = "/auth/verify-code", .delay = 3}};
+        hands.type("code", service.emailCodes[address].digits);
+        pass(1s);
+        closeByHand(MacWindowManager::GuestLinkPrompt);
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        pass(5s);
+    }
 
     const QString address = "robin@example.org";
 };
@@ -385,16 +396,18 @@ TEST_F(GuestPrompt, ACodeThatWasSentOutlivesIt)
     other.isKnown = true;
     const auto survivor = other.profile.id;
     launch();
-    auto hands = askForCode();
-    ASSERT_TRUE(passUntil([&] { return hands.sees("code"); }));
-    service.troubles = {{.path = "/auth/verify-code", .delay = 3}};
-    hands.type("code", service.emailCodes[address].digits);
-    pass(1s);
-    closeByHand(MacWindowManager::GuestLinkPrompt);
-    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    pass(5s);
+    closeWhileTheCodeIsChecked();
     EXPECT_EQ(userId(), survivor);
     EXPECT_EQ(events("account_switched").size(), 1);
+}
+
+TEST_F(GuestPrompt, WhoClosesItWhileTheCodeIsCheckedIsNotAskedForItAgain)
+{
+    launch();
+    closeWhileTheCodeIsChecked();
+    // As after a quit.
+    LastMailedCode::shared() = {};
+    EXPECT_FALSE(LastMailedCode::shared().get().isGood());
 }
 
 TEST_F(GuestPrompt, ItHearsOfALateSuccess)

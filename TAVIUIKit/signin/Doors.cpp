@@ -90,6 +90,9 @@ void reportAccountSwitch(const AuthResponse &reply)
 Task<> sendAndComplete(SignInWay door, Task<AuthResponse> request, AccountEpoch asked)
 {
     const auto reply = co_await request;
+    // A mailed code is used up now, also where the window that has sent it is gone.
+    if (door == SignInWay::email)
+        LastMailedCode::shared().forget();
     co_await completeSignIn(reply, door, asked);
     if (door == SignInWay::email && reply.accountSwitched == true)
         reportAccountSwitch(reply);
