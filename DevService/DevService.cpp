@@ -24,6 +24,7 @@ DevService::DevService(const Memory &memory)
       catalogue(authority, decode<QList<VPNLocation>>(printJson(content["locations"])), memory.entryPort,
                 memory.latePort),
       accounts(memory.accounts),
+      emailCodes(memory.emailCodes),
       atStart_(memory),
       documents_(signDocuments())
 {
@@ -59,6 +60,7 @@ Memory DevService::memory() const
     memory.entryPort = catalogue.server.port();
     memory.latePort = catalogue.lateServer.port();
     memory.accounts = accounts;
+    memory.emailCodes = emailCodes;
     return memory;
 }
 

@@ -47,12 +47,6 @@ public:
     /// The main host, and the one to fall back on.
     static inline const QStringList hosts = {"localhost", "127.0.0.2"};
 
-    struct EmailCode {
-        QString digits;
-        QDateTime sent;
-        int attemptsLeft = 0;
-    };
-
     explicit DevService(const Memory &memory = Memory());
 
     /// What a later run needs in order to be the same service.
@@ -83,7 +77,7 @@ public:
     Catalogue catalogue;
     Accounts accounts;
     /// By address, in lower case. Nothing is sent: see mail().
-    QMap<QString, EmailCode> emailCodes;
+    QMap<QString, Memory::EmailCode> emailCodes;
     QList<Trouble> troubles;
     /// The address of everybody who comes without a tunnel.
     QString callersAddress = "192.88.99.7";

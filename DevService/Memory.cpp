@@ -14,7 +14,13 @@ static QJsonValue writeJson(const TestSigner &key, JsonDates)
     return QString::fromLatin1(key.privateKey().toBase64());
 }
 
-JSON_FIELDS(Memory, apiPort, entryPort, latePort, authority, primary, backup, channelPassword, accounts)
+JSON_FIELDS(Memory::EmailCode, digits, sent, attemptsLeft)
+
+void Memory::fields(JsonFields &json)
+{
+    json(NAMED(apiPort, entryPort, latePort, authority, primary, backup, channelPassword, accounts));
+    json.lenient(NAMED(emailCodes));
+}
 
 Memory Memory::read(const QString &path)
 {

@@ -14,6 +14,15 @@ struct Memory {
     TestSigner authority{}, primary{}, backup{};
     QString channelPassword = QUuid::createUuid().toString(QUuid::Id128);
     Accounts accounts;
+    struct EmailCode {
+        QString digits;
+        QDateTime sent;
+        int attemptsLeft = 0;
+
+        void fields(JsonFields &json);
+    };
+    /// By address, in lower case.
+    QMap<QString, EmailCode> emailCodes{};
 
     /// A new one where the file is missing or damaged. A port that another program has taken since is given up.
     static Memory read(const QString &path);

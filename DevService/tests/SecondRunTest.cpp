@@ -7,6 +7,7 @@
 #include "TAVICore/account/AccountAPI.h"
 #include "TAVICore/account/SignInAPI.h"
 #include "TAVICore/api/APIClient.h"
+#include "TAVICore/api/APIError.h"
 
 #include <gtest/gtest.h>
 
@@ -53,12 +54,14 @@ TEST(SecondRunTest, TheStandInKeepsItsPortsKeysAndAccountsEvenWhenItIsKilled)
     TrustRoots::shared().add(QSslCertificate::fromPath(told["certificate"]).value(0));
     const auto welcome = await(api::authWithDevice("pc", "PC", "macos"));
     APIClient::shared().saveAuthToken(welcome.token);
+    await(api::requestEmailCode("a@b.de", "pc"));
 
     program.kill();
     program.waitForFinished();
     EXPECT_EQ(startAlone(program), told);
     EXPECT_EQ(Files::read(settingsFile), settings);
     EXPECT_EQ(await(api::fetchProfile()).id, welcome.user.value().id);
+    EXPECT_THROW(await(api::requestEmailCode("a@b.de", "pc")), APIError) << "the code from before is still good";
     program.terminate();
     EXPECT_TRUE(program.waitForFinished() && program.exitStatus() == QProcess::NormalExit);
 }
