@@ -102,7 +102,7 @@ bool OnDemand::isKeychainOpen()
     opening_ = tasks_.start([this]() -> Task<> {
         // Only an open one can say that it has no such item.
         const auto status = co_await Keychain::shared().open({{VPNBus::name(), "nobody"}}, Keychain::Asker::service);
-        wasKeychainOpen_ = status == KeychainStatus::Done;
+        wasKeychainOpen_ |= status == KeychainStatus::Done;
         if (wasKeychainOpen_)
             reconsider();
     });

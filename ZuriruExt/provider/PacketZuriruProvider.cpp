@@ -67,7 +67,8 @@ Task<> readKeychain()
 {
     const Timer isSlow = Clock::shared().after(1s, StartMarks::keychainWaitBegan);
     const auto end = qScopeGuard(StartMarks::keychainWaitEnded);
-    co_await SharedAuthKeychain::open(Keychain::Asker::service);
+    const QList needed{SharedAuthKeychain::entriesCredentials(), SharedAuthKeychain::personalConfig()};
+    co_await Keychain::shared().open(needed, Keychain::Asker::service);
 }
 
 } // namespace
