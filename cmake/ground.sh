@@ -32,7 +32,8 @@ build() {
     # An update brings headers that are older than the build, so that ninja takes them for known. ccache has what is
     # still the same. Packages that come along change nothing, nor do those without a version, which aren't installed.
     # Without the list (then grep's complaint is what differs) a build begins anew, too.
-    system=$(dpkg-query -W $(cat packages.txt) '*-dev')
+    # The folder counts too: a build that was moved or copied along still belongs to the old one.
+    system=$(pwd -P; dpkg-query -W $(cat packages.txt) '*-dev')
     if [ -n "$(grep -v '\s$' "$dir.system" 2>&1 | grep -vxFf <(echo "$system"))" ]; then
         # What `sudo cmake --install` has left there is root's, and harmless.
         rm -rf "$dir" 2>/dev/null || true
@@ -57,7 +58,15 @@ build_plain() {
 # Whether the session has a keyring, or a program that can be one. GNOME's, once installed, would take its place, and
 # what the person keeps there would be gone for all programs.
 has_keyring() {
-    [ -n "$(type -P kwalletd5 kwalletd6 keepassxc)" ] || [[ $(for names in ListNames ListActivatableNames; do
+    local config=${XDG_CONFIG_HOME:-$HOME/.config}
+    # KDE's wallet may be switched off, and KeePassXC must have been switched on.
+    if [ -n "$(type -P kwalletd5 kwalletd6)" ] && ! grep -Pzqs '\[Wallet\][^[]*\nEnabled=false' "$config/kwalletrc"; then
+        return
+    elif [ -n "$(type -P keepassxc)" ] &&
+        grep -Pzqs '\[FdoSecrets\][^[]*\nEnabled=true' "$config/keepassxc/keepassxc.ini"; then
+        return
+    fi
+    [[ $(for names in ListNames ListActivatableNames; do
         dbus-send --session --print-reply --dest=org.freedesktop.DBus / "org.freedesktop.DBus.$names"
     done) == *\"org.freedesktop.secrets\"* ]]
 }
@@ -85,7 +94,8 @@ prepare_own_session() (
     printf '%s;\n' "Dir::State::Lists \"$PWD/lists\"" "Dir::Cache \"$PWD\"" 'Debug::NoLocking true' \
         'APT::Sandbox::User root' >config
     apt-get update -qq || true
-    apt-get download -qq gnome-keyring $(apt-cache depends gnome-keyring | grep -o 'libgc[kr]-.*')
+    apt-get download -qq gnome-keyring $(apt-cache depends gnome-keyring | grep -o 'libgc[kr]-.*') ||
+        { echo "Run this once with a network. A container without one needs the package gnome-keyring."; exit 1; }
     for package in *.deb; do dpkg -x "$package" ..; done
     cd ..
     rm -r apt

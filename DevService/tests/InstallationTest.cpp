@@ -84,7 +84,8 @@ void haveRunBefore(DevService &service, const QByteArray &blockerList)
 TEST(InstallationTest, TheInstalledProgramsFindEachOtherAndTheBusKeepsTheServiceAlive)
 {
     const QDir build(qEnvironmentVariable("INSTALLED_BUILD", QCoreApplication::applicationDirPath() + "/.."));
-    const QTemporaryDir prefix;
+    // Not in somebody's home, whose folders an installation leaves shut.
+    const QTemporaryDir prefix("/tmp/installed-XXXXXX");
     // As an earlier version left it.
     for (const auto *folder : {"libexec", "share", "share/dbus-1"})
         mkdir(QFile::encodeName(prefix.filePath(folder)).constData(), 0700);
