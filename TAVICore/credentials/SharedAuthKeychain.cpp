@@ -76,6 +76,11 @@ KeychainItem SharedAuthKeychain::commonItem(const QString &name)
     return item("shared", name);
 }
 
+KeychainItem SharedAuthKeychain::sessionToken()
+{
+    return ownItem("authToken");
+}
+
 KeychainItem SharedAuthKeychain::entriesCredentials()
 {
     return commonItem("vpnEntriesCredentials");
@@ -93,14 +98,14 @@ void SharedAuthKeychain::setAppPrefix(const QString &prefix)
 
 Task<KeychainStatus> SharedAuthKeychain::open(Keychain::Asker asker)
 {
-    return Keychain::shared().open({ownItem("authToken"), ownItem("userId"), ownItem("userInfo"),
+    return Keychain::shared().open({sessionToken(), ownItem("userId"), ownItem("userInfo"),
                                     commonItem("deviceId"), entriesCredentials(), personalConfig()},
                                    asker);
 }
 
 std::optional<QString> SharedAuthKeychain::getToken()
 {
-    const auto token = read(ownItem("authToken"));
+    const auto token = read(sessionToken());
     return token ? std::optional(QString::fromUtf8(*token)) : std::nullopt;
 }
 
@@ -112,13 +117,13 @@ bool SharedAuthKeychain::saveToken(const QString &token)
 
 bool SharedAuthKeychain::renewToken(const QString &token)
 {
-    return save(ownItem("authToken"), token.toUtf8());
+    return save(sessionToken(), token.toUtf8());
 }
 
 bool SharedAuthKeychain::deleteToken()
 {
     AccountEpoch::advance();
-    const bool own = remove(ownItem("authToken"));
+    const bool own = remove(sessionToken());
     const bool common = remove(commonItem("authToken"));
     remove(commonItem("userId"));
     remove(commonItem("userInfo"));
@@ -226,6 +231,6 @@ bool SharedAuthKeychain::migrateToNamespaced()
 
 bool SharedAuthKeychain::migrateFromAppKeychain(const QString &service)
 {
-    const bool token = move({service, "authToken", {}}, ownItem("authToken"));
+    const bool token = move({service, "authToken", {}}, sessionToken());
     return move({service, "deviceId", {}}, commonItem("deviceId")) || token;
 }

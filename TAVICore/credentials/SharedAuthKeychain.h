@@ -11,6 +11,8 @@ struct SharedAuthKeychain {
 
     /// Where a secret of no application in particular lies, as all were once; the device's id still is.
     static KeychainItem commonItem(const QString &name);
+    /// Where the session's token lies. Without one, nobody is signed in.
+    static KeychainItem sessionToken();
     /// The credentials of the service's entries: see VPNEntries.
     static KeychainItem entriesCredentials();
     /// The person's own link: see tunnel/ServiceChannel.h.

@@ -67,7 +67,9 @@ Task<> readKeychain()
 {
     const Timer isSlow = Clock::shared().after(1s, StartMarks::keychainWaitBegan);
     const auto end = qScopeGuard(StartMarks::keychainWaitEnded);
-    const QList needed{SharedAuthKeychain::entriesCredentials(), SharedAuthKeychain::personalConfig()};
+    // With the token, the service channel fetches the person's own link.
+    const QList needed{SharedAuthKeychain::entriesCredentials(), SharedAuthKeychain::personalConfig(),
+                       SharedAuthKeychain::sessionToken()};
     co_await Keychain::shared().open(needed, Keychain::Asker::service);
 }
 
