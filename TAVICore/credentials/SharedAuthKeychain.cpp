@@ -98,8 +98,8 @@ void SharedAuthKeychain::setAppPrefix(const QString &prefix)
 
 Task<KeychainStatus> SharedAuthKeychain::open(Keychain::Asker asker)
 {
-    return Keychain::shared().open({sessionToken(), ownItem("userId"), ownItem("userInfo"),
-                                    commonItem("deviceId"), entriesCredentials(), personalConfig()},
+    return Keychain::shared().open({sessionToken(), ownItem("userId"), ownItem("userInfo"), commonItem("deviceId"),
+                                    entriesCredentials(), personalConfig()},
                                    asker);
 }
 
