@@ -6,6 +6,14 @@
 /// What the stand-in keeps from one run to the next, so that what the programs have stored of it stays true. A new
 /// one has fresh keys and no accounts.
 struct Memory {
+    struct EmailCode {
+        QString digits;
+        QDateTime sent;
+        int attemptsLeft = 0;
+
+        void fields(JsonFields &json);
+    };
+
     /// The ports of the API, the entries and the late entry; 0 takes a free one.
     quint16 apiPort = 0;
     quint16 entryPort = 0;
@@ -14,13 +22,6 @@ struct Memory {
     TestSigner authority{}, primary{}, backup{};
     QString channelPassword = QUuid::createUuid().toString(QUuid::Id128);
     Accounts accounts;
-    struct EmailCode {
-        QString digits;
-        QDateTime sent;
-        int attemptsLeft = 0;
-
-        void fields(JsonFields &json);
-    };
     /// By address, in lower case.
     QMap<QString, EmailCode> emailCodes{};
 

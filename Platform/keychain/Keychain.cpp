@@ -35,7 +35,7 @@ Keychain::Answer Keychain::read(const KeychainItem &item)
 
 KeychainStatus Keychain::add(const KeychainItem &item, const QByteArray &secret)
 {
-    return finishRemovals(item) ? noteTaken(item, addSecret(item, secret)) : KeychainStatus::Unavailable;
+    return finishRemovals(item) ? noteWritten(item, addSecret(item, secret)) : KeychainStatus::Unavailable;
 }
 
 KeychainStatus Keychain::save(const KeychainItem &item, const QByteArray &secret)
@@ -44,9 +44,11 @@ KeychainStatus Keychain::save(const KeychainItem &item, const QByteArray &secret
         return KeychainStatus::Unavailable;
     // Callers save what they have received, which mostly is what is there. That is known of a closed keychain, too.
     const auto present = readSecret(item);
-    if (present.status == KeychainStatus::Done && present.secret == secret)
-        return noteHeld(item);
-    return noteTaken(item, saveSecret(item, secret));
+    if (present.status == KeychainStatus::Done && present.secret == secret) {
+        noteHeld(item);
+        return KeychainStatus::Done;
+    }
+    return noteWritten(item, saveSecret(item, secret));
 }
 
 KeychainStatus Keychain::remove(const KeychainItem &item)
@@ -63,20 +65,20 @@ KeychainStatus Keychain::remove(const KeychainItem &item)
     return status;
 }
 
-KeychainStatus Keychain::noteTaken(const KeychainItem &item, KeychainStatus written)
+KeychainStatus Keychain::noteWritten(const KeychainItem &item, KeychainStatus status)
 {
-    if (written != KeychainStatus::Done)
-        return written;
-    // Whoever has declined to open it has done so by another way.
-    hasDeclined_ = false;
-    return noteHeld(item);
+    if (status == KeychainStatus::Done) {
+        // Whoever has declined to open it has done so by another way.
+        hasDeclined_ = false;
+        noteHeld(item);
+    }
+    return status;
 }
 
-KeychainStatus Keychain::noteHeld(const KeychainItem &item)
+void Keychain::noteHeld(const KeychainItem &item)
 {
     if (!notesOn(item).has(heldKey(item)))
         notesOn(item).set(heldKey(item), true);
-    return KeychainStatus::Done;
 }
 
 bool Keychain::finishRemovals(const KeychainItem &item)

@@ -99,8 +99,8 @@ protected:
 private:
     /// False when the item is still to be removed.
     bool finishRemovals(const KeychainItem &item);
-    KeychainStatus noteTaken(const KeychainItem &item, KeychainStatus written);
-    static KeychainStatus noteHeld(const KeychainItem &item);
+    KeychainStatus noteWritten(const KeychainItem &item, KeychainStatus status);
+    static void noteHeld(const KeychainItem &item);
     Task<KeychainStatus> openPatiently(QList<KeychainItem> items, Asker asker, bool isNeeded);
     Task<KeychainStatus> unlock(Asker asker);
     Task<KeychainStatus> ask(QList<KeychainItem> items, Asker asker, bool unlocks);

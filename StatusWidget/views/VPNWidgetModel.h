@@ -19,7 +19,7 @@ class VPNWidgetModel : public QObject {
     /// Up, or on its way up.
     Q_PROPERTY(bool isActive MEMBER isActive_ NOTIFY changed)
     Q_PROPERTY(bool isLookingUp READ isLookingUp NOTIFY changed)
-    /// Whether there is a service to ask for the address.
+    /// Whether there is a service to ask for the address, and the person has agreed to that.
     Q_PROPERTY(bool canLookUp READ canLookUp NOTIFY changed)
     /// There is no address, none is on its way, and a refresh could bring one.
     Q_PROPERTY(bool offersRefresh READ offersRefresh NOTIFY changed)

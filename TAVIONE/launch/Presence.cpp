@@ -42,7 +42,8 @@ void Presence::endIfUnseen()
         return;
     const auto now = Clock::shared().uptime();
     const auto patience = lateTrayPatience - (now - trayGoneAt_);
-    // A busy computer shows its tray late. With the VPN on, the person is asked first, which doesn't wait.
+    // A busy computer shows its tray late. With the VPN on, the person is asked first, which doesn't wait. When the
+    // patience is over, rounding may leave a trace of it.
     if (now - startedAt_ >= 60s || patience <= 1ms || !VPNManager::shared().status->isDown())
         return Quitting::shared().request();
     waitingForTray_.stop();
